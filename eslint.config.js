@@ -1,0 +1,7 @@
+const { defineConfig } = require('eslint/config')
+const expo = require('eslint-config-expo/flat')
+
+module.exports = defineConfig([
+  expo,
+  { ignores: ['dist/*', 'android/*', '.expo/*', '.backend/*', 'lib/core/database.types.ts'] },
+])

@@ -1,0 +1,6 @@
+module.exports = {
+  semi: false,
+  singleQuote: true,
+  printWidth: 100,
+  plugins: ['prettier-plugin-tailwindcss'],
+}
