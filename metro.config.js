@@ -8,27 +8,33 @@ config.transformer.getTransformOptions = async () => ({
   transform: { experimentalImportSupport: false, inlineRequires: true },
 })
 
-// In the browser, a native module is replaced by the file of its name under dev/preview.
-// `@scope/module` is found as `scope__module`.
+/**
+ * In the browser, each file of dev/preview takes the place of the native module it is named
+ * after: `expo-secure-store.ts`, `@scope__name.ts` for `@scope/name`, and
+ * `react-native.Alert.ts` for one interface of the framework itself.
+ */
 const previewFolder = path.join(__dirname, 'dev/preview')
 const standIns = new Map(
   fs
-    .readdirSync(previewFolder)
-    .filter((file) => /\.tsx?$/.test(file))
-    .map((file) => {
-      const name = file.replace(/\.tsx?$/, '')
-      return [
-        name.includes('__') ? `@${name.replace('__', '/')}` : name,
-        path.join(previewFolder, file),
-      ]
-    }),
+    .readdirSync(previewFolder, { withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ name }) => [
+      name.replace(/\.tsx?$/, '').replace('__', '/'),
+      path.join(previewFolder, name),
+    ]),
 )
+
+function nativeModuleName(moduleName) {
+  const framework = /^(?:react-native-web\/dist|\.)\/exports\/(\w+)$/.exec(moduleName)
+  return framework ? `react-native.${framework[1]}` : moduleName
+}
+
 config.resolver.resolveRequest = (context, moduleName, platform) => {
-  const standIn = platform === 'web' ? standIns.get(moduleName) : undefined
-  // A stand-in may build on the real module; only its own import of that name passes through.
-  if (standIn && context.originModulePath !== standIn)
-    return { type: 'sourceFile', filePath: standIn }
-  return context.resolveRequest(context, moduleName, platform)
+  const standIn = platform === 'web' ? standIns.get(nativeModuleName(moduleName)) : undefined
+  // A stand-in may build on the module it replaces.
+  return standIn && context.originModulePath !== standIn
+    ? { type: 'sourceFile', filePath: standIn }
+    : context.resolveRequest(context, moduleName, platform)
 }
 
 module.exports = withNativeWind(config, { input: './global.css' })

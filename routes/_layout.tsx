@@ -1,7 +1,17 @@
 import '../global.css'
 
-import { Stack } from 'expo-router'
+import { AppErrorBoundary } from '@/components/shell/AppErrorBoundary'
+import { AppRoot } from '@/components/shell/AppRoot'
+import { startCrashReporting } from '@/lib/shell/crashReporting'
+import { showForegroundNotifications } from '@/lib/shell/foregroundNotifications'
+
+startCrashReporting()
+showForegroundNotifications()
 
 export default function RootLayout() {
-  return <Stack screenOptions={{ headerShown: false }} />
+  return (
+    <AppErrorBoundary>
+      <AppRoot />
+    </AppErrorBoundary>
+  )
 }

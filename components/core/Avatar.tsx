@@ -1,0 +1,86 @@
+import { Image } from 'expo-image'
+import { useState } from 'react'
+import { Text, View } from 'react-native'
+
+import { Icon } from '@/components/core/Icon'
+import { avatarColor, firstGrapheme, type AvatarKind } from '@/lib/core/avatarLooks'
+import { publicUrl } from '@/lib/core/imageAddresses'
+
+interface AvatarProps {
+  /** In the bucket `avatars`. */
+  path?: string | null
+  /** The diameter. */
+  size: number
+  name?: string | null
+  /** Picks the colour: the id of the member or group. */
+  seed?: string | null
+  kind?: AvatarKind
+  fallbackClassName?: string
+  iconColor?: string
+}
+
+export function Avatar({
+  path,
+  size,
+  name,
+  seed,
+  kind = 'user',
+  fallbackClassName = 'bg-accent/15',
+  iconColor,
+}: AvatarProps) {
+  const [failedPath, setFailedPath] = useState<string>()
+  const circle = { width: size, height: size, borderRadius: size / 2 }
+  const accessibility = {
+    accessible: true,
+    accessibilityRole: 'image',
+    accessibilityLabel: (kind !== 'deleted' && name?.trim()) || undefined,
+  } as const
+
+  if (path && path !== failedPath) {
+    return (
+      <Image
+        {...accessibility}
+        source={publicUrl('avatars', path)}
+        style={circle}
+        contentFit="cover"
+        transition={100}
+        onError={() => setFailedPath(path)}
+      />
+    )
+  }
+
+  const letter = kind === 'user' ? firstGrapheme(name) : null
+  if (letter) {
+    const fontSize = Math.max(10, Math.round(size * 0.46))
+    return (
+      <View
+        {...accessibility}
+        style={[circle, { backgroundColor: avatarColor(seed?.trim() ? seed : name) }]}
+        className="items-center justify-center"
+      >
+        <Text
+          numberOfLines={1}
+          allowFontScaling={false}
+          style={{ color: '#ffffff', fontSize, fontWeight: '700', includeFontPadding: false }}
+        >
+          {letter}
+        </Text>
+      </View>
+    )
+  }
+
+  return (
+    <View
+      {...accessibility}
+      style={circle}
+      className={`items-center justify-center ${fallbackClassName}`}
+    >
+      <Icon
+        name={kind === 'group' ? 'people' : 'person'}
+        size={Math.max(10, Math.round(size * 0.55))}
+        className="text-accent"
+        color={iconColor}
+      />
+    </View>
+  )
+}

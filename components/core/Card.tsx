@@ -1,0 +1,24 @@
+import type { PropsWithChildren } from 'react'
+import { Pressable, View } from 'react-native'
+
+interface CardProps extends PropsWithChildren {
+  /** Makes the whole card a button; `label` then says where it leads. */
+  onPress?: () => void
+  label?: string
+  className?: string
+}
+
+export function Card({ children, onPress, label, className = 'p-4' }: CardProps) {
+  const look = `overflow-hidden rounded-2xl border border-line bg-surface ${className}`
+  if (!onPress) return <View className={look}>{children}</View>
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+      className={`${look} active:opacity-80`}
+    >
+      {children}
+    </Pressable>
+  )
+}

@@ -1,0 +1,109 @@
+import { useRouter } from 'expo-router'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { FlatList, Pressable, Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { EmptyState } from '@/components/core/EmptyState'
+import { Sheet } from '@/components/core/Sheet'
+import { Spinner } from '@/components/core/Spinner'
+import { TextField } from '@/components/core/TextField'
+import { useCatalogTagSearch, type CatalogTag } from '@/lib/core/catalogSearch'
+
+interface CatalogTagModalProps {
+  visible: boolean
+  selected: readonly { id: string }[]
+  /** What a tap means is up to the owner: add, remove, or take and close. */
+  onToggle: (item: CatalogTag) => void
+  onClose: () => void
+}
+
+/** Finds products of the shared catalog to tie to a post or an offer. */
+export function CatalogTagModal({ visible, selected, onToggle, onClose }: CatalogTagModalProps) {
+  const { t } = useTranslation('compose', { keyPrefix: 'tagModal' })
+  const router = useRouter()
+  const [typed, setTyped] = useState('')
+  const search = useCatalogTagSearch(typed, visible)
+  const chosen = new Set(selected.map((item) => item.id))
+
+  const suggestNewItem = () => {
+    onClose()
+    router.push('/catalog/submit')
+  }
+
+  return (
+    <Sheet
+      tall
+      visible={visible}
+      onClose={onClose}
+      title={t('title')}
+      action={
+        <Button
+          label={t('done', { count: selected.length })}
+          variant="ghost"
+          onPress={onClose}
+          className="-mr-5"
+        />
+      }
+    >
+      <TextField
+        autoFocus
+        icon="search"
+        placeholder={t('placeholder')}
+        value={typed}
+        onChangeText={setTyped}
+        autoCorrect={false}
+        returnKeyType="search"
+        className="px-5 pb-3"
+      />
+      {search.isPending ? (
+        <Spinner fill />
+      ) : search.isError ? (
+        <EmptyState emoji="⚠️" title={t('searchFailed')} hint={t('searchFailedHint')} />
+      ) : (
+        <FlatList
+          data={search.data}
+          keyExtractor={(item) => item.id}
+          keyboardShouldPersistTaps="handled"
+          keyboardDismissMode="on-drag"
+          contentContainerStyle={{ gap: 8, paddingHorizontal: 20, paddingBottom: 8 }}
+          renderItem={({ item }) => (
+            <CatalogRow item={item} selected={chosen.has(item.id)} onPress={() => onToggle(item)} />
+          )}
+          ListEmptyComponent={<EmptyState title={t('empty')} hint={t('emptyHint')} />}
+          ListFooterComponent={
+            <Button label={t('submitLink')} variant="ghost" size="sm" onPress={suggestNewItem} />
+          }
+        />
+      )}
+    </Sheet>
+  )
+}
+
+interface CatalogRowProps {
+  item: CatalogTag
+  selected: boolean
+  onPress: () => void
+}
+
+function CatalogRow({ item, selected, onPress }: CatalogRowProps) {
+  return (
+    <Pressable
+      accessibilityRole="checkbox"
+      accessibilityState={{ checked: selected }}
+      accessibilityLabel={[item.name, item.series].filter(Boolean).join(', ')}
+      onPress={onPress}
+      className={`min-h-14 flex-row items-center gap-3 rounded-xl border px-4 py-2.5 active:opacity-70 ${
+        selected ? 'border-accent bg-accent/10' : 'border-line'
+      }`}
+    >
+      <View className="min-w-0 flex-1">
+        <Text className="text-base font-bold text-ink">{item.name}</Text>
+        {!!item.series && <Text className="text-sm text-muted">{item.series}</Text>}
+      </View>
+      <Text className={`text-lg font-bold ${selected ? 'text-accent' : 'text-muted'}`}>
+        {selected ? '✓' : '＋'}
+      </Text>
+    </Pressable>
+  )
+}

@@ -1,0 +1,75 @@
+import { Image } from 'expo-image'
+import { useState } from 'react'
+import { View, type ViewStyle } from 'react-native'
+
+import type { CropFractions } from '@/lib/core/crop'
+
+interface CroppedImageProps {
+  uri: string
+  crop: CropFractions | null
+  /** Width in points. */
+  size: number
+  /** Width over height of the view. */
+  aspectRatio?: number
+  /** The image's own size in pixels; without it a crop is stretched to the view. */
+  imgW?: number | null
+  imgH?: number | null
+  /** Fade-in in ms. */
+  transition?: number
+  blur?: number
+  /** Shown when `uri` does not load. */
+  fallbackUri?: string
+}
+
+/** An image of which only the chosen part is seen. */
+export function CroppedImage({
+  uri,
+  crop,
+  size,
+  aspectRatio = 1,
+  imgW,
+  imgH,
+  transition = 100,
+  blur = 0,
+  fallbackUri,
+}: CroppedImageProps) {
+  const [failed, setFailed] = useState<string>()
+  const height = size / aspectRatio
+  return (
+    <View style={{ width: size, height, overflow: 'hidden' }}>
+      <Image
+        source={failed === uri && fallbackUri ? fallbackUri : uri}
+        onError={() => fallbackUri && setFailed(uri)}
+        contentFit={crop ? 'fill' : 'cover'}
+        transition={transition}
+        blurRadius={blur}
+        style={
+          crop
+            ? { position: 'absolute', ...placeCrop(crop, size, height, imgW, imgH) }
+            : { width: size, height }
+        }
+      />
+    </View>
+  )
+}
+
+/** Where the whole image lies so that its crop covers the view, centred. */
+function placeCrop(
+  crop: CropFractions,
+  viewWidth: number,
+  viewHeight: number,
+  imgW?: number | null,
+  imgH?: number | null,
+): Pick<ViewStyle, 'width' | 'height' | 'left' | 'top'> {
+  const fillWidth = viewWidth / crop.w
+  const fillHeight = viewHeight / crop.h
+  const scale = imgW && imgH ? Math.max(fillWidth / imgW, fillHeight / imgH) : undefined
+  const width = scale && imgW ? imgW * scale : fillWidth
+  const height = scale && imgH ? imgH * scale : fillHeight
+  return {
+    width,
+    height,
+    left: (viewWidth - crop.w * width) / 2 - crop.x * width,
+    top: (viewHeight - crop.h * height) / 2 - crop.y * height,
+  }
+}

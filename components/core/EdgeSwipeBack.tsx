@@ -1,0 +1,61 @@
+import { useRouter } from 'expo-router'
+import { useState, type PropsWithChildren } from 'react'
+import { Animated, PanResponder, useWindowDimensions, View } from 'react-native'
+
+import { useThemeColors } from '@/lib/core/theme'
+
+const EDGE = 24
+const SLIDE_OUT_MS = 160
+
+interface Drag {
+  x0: number
+  dx: number
+  dy: number
+  vx: number
+}
+
+/** A drag from the left edge that runs clearly sideways. */
+export const isBackSwipe = ({ x0, dx, dy }: Drag) =>
+  x0 <= EDGE && dx > 6 && Math.abs(dx) > 1.5 * Math.abs(dy)
+
+export const completesBackSwipe = ({ dx, vx }: Drag) => dx > 80 || vx > 0.4
+
+/** Lets a screen be pushed aside from its left edge to go back. */
+export function EdgeSwipeBack({ children }: PropsWithChildren) {
+  const router = useRouter()
+  const { paper } = useThemeColors()
+  const { width } = useWindowDimensions()
+  const [shift] = useState(() => new Animated.Value(0))
+
+  const settle = () =>
+    Animated.spring(shift, { toValue: 0, bounciness: 0, useNativeDriver: true }).start()
+  const leave = () =>
+    Animated.timing(shift, {
+      toValue: width,
+      duration: SLIDE_OUT_MS,
+      useNativeDriver: true,
+    }).start(({ finished }) => {
+      if (finished && router.canGoBack()) router.back()
+      else settle()
+    })
+
+  // Made once: a new responder would lose a drag that is under way.
+  const [{ panHandlers }] = useState(() =>
+    PanResponder.create({
+      onStartShouldSetPanResponder: () => false,
+      onMoveShouldSetPanResponder: (_, drag) => router.canGoBack() && isBackSwipe(drag),
+      onPanResponderMove: (_, drag) => shift.setValue(Math.max(0, drag.dx)),
+      onPanResponderRelease: (_, drag) => (completesBackSwipe(drag) ? leave() : settle()),
+      onPanResponderTerminate: settle,
+    }),
+  )
+
+  return (
+    // A view without a look of its own would be flattened away and get no touches.
+    <View collapsable={false} style={{ flex: 1, backgroundColor: paper }} {...panHandlers}>
+      <Animated.View style={{ flex: 1, transform: [{ translateX: shift }] }}>
+        {children}
+      </Animated.View>
+    </View>
+  )
+}

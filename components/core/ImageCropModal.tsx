@@ -1,0 +1,232 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Modal, Pressable, Text, useWindowDimensions, View } from 'react-native'
+import { GestureHandlerRootView } from 'react-native-gesture-handler'
+import { useSharedValue } from 'react-native-reanimated'
+
+import { Button } from '@/components/core/Button'
+import { CropFrame } from '@/components/core/CropFrame'
+import { ZoomSlider } from '@/components/core/ZoomSlider'
+import type { CropFractions } from '@/lib/core/crop'
+import { cropInFrame, cropStage, holdPan, ZOOM_MAX } from '@/lib/core/cropGeometry'
+import { useInsets } from '@/lib/core/theme'
+import { useIsDesktop } from '@/lib/core/wideWindow'
+
+interface CropDialogProps {
+  uri: string
+  /** The image's size in pixels, 0 when unknown; no crop can be made then. */
+  srcWidth: number
+  srcHeight: number
+  /** Gets null to keep the whole image. */
+  onDone: (crop: CropFractions | null) => void
+  /** The cancel button and the system's back. */
+  onCancel: () => void
+  /** Fixes the shape of the frame. */
+  lockRatio?: number
+  circleMask?: boolean
+  title?: string
+  hint?: string
+  /** Whether the image may keep its whole shape. */
+  allowOriginal?: boolean
+  /** Leaves a whole row of crop dialogs at once. */
+  onExit?: () => void
+  cancelLabel?: string
+}
+
+interface ImageCropModalProps extends Omit<CropDialogProps, 'uri'> {
+  /** The dialog is open while this is set. */
+  uri?: string | null
+}
+
+/** A full-screen dialog to choose the part of an image that is shown. */
+export function ImageCropModal({ uri, ...dialog }: ImageCropModalProps) {
+  return (
+    <Modal
+      visible={!!uri}
+      animationType="fade"
+      statusBarTranslucent
+      navigationBarTranslucent
+      onRequestClose={dialog.onCancel}
+    >
+      <GestureHandlerRootView style={{ flex: 1 }}>
+        {/* Every image starts with a fresh choice. */}
+        {uri && <CropDialog key={`${dialog.allowOriginal} ${uri}`} uri={uri} {...dialog} />}
+      </GestureHandlerRootView>
+    </Modal>
+  )
+}
+
+const RATIOS = [
+  { label: '1:1', ratio: 1 },
+  { label: '4:5', ratio: 0.8 },
+  { label: '1.91:1', ratio: 1.91 },
+] as const
+
+function CropDialog({
+  uri,
+  srcWidth,
+  srcHeight,
+  onDone,
+  onCancel,
+  lockRatio,
+  circleMask = false,
+  title,
+  hint,
+  allowOriginal = true,
+  onExit,
+  cancelLabel,
+}: CropDialogProps) {
+  const { t } = useTranslation(['compose', 'common'])
+  const window = useWindowDimensions()
+  const insets = useInsets()
+  const isWide = useIsDesktop()
+  const [areaHeight, setAreaHeight] = useState<number>()
+  const [chosenRatio, setChosenRatio] = useState<number | undefined>(allowOriginal ? undefined : 1)
+  const zoom = useSharedValue(1)
+  const panX = useSharedValue(0)
+  const panY = useSharedValue(0)
+
+  const ratio = lockRatio ?? chosenRatio
+  const source = { width: srcWidth, height: srcHeight }
+  const stage = cropStage(source, window, areaHeight, ratio)
+  const { frame, base } = stage
+
+  const choose = (next: number | undefined) => {
+    setChosenRatio(next)
+    zoom.set(1)
+    panX.set(0)
+    panY.set(0)
+  }
+  const zoomTo = (next: number) => {
+    'worklet'
+    zoom.set(next)
+    panX.set(holdPan(panX.get(), base.width, frame.width, next))
+    panY.set(holdPan(panY.get(), base.height, frame.height, next))
+  }
+  const confirm = () => {
+    if (ratio === undefined) return onDone(null)
+    const offset = {
+      x: holdPan(panX.get(), base.width, frame.width, zoom.get()),
+      y: holdPan(panY.get(), base.height, frame.height, zoom.get()),
+    }
+    onDone(cropInFrame(source, stage, zoom.get(), offset))
+  }
+
+  const moveNote = ratio !== undefined && (
+    <Text className="shrink text-center text-xs text-white/75">{t('crop.dragMove')}</Text>
+  )
+  const noteFitsBetweenButtons = isWide || !onExit
+  return (
+    <View
+      accessibilityViewIsModal
+      className="flex-1 bg-black"
+      style={{ paddingBottom: insets.bottom + 12 }}
+    >
+      {(title || hint) && (
+        <View pointerEvents="none" className="mt-12 max-w-column gap-1 self-center px-5 pb-3">
+          {title && (
+            <Text accessibilityRole="header" className="text-center text-base font-bold text-white">
+              {title}
+            </Text>
+          )}
+          {hint && <Text className="text-center text-xs text-white/75">{hint}</Text>}
+        </View>
+      )}
+      <CropFrame
+        uri={uri}
+        stage={stage}
+        circle={circleMask}
+        zoom={zoom}
+        panX={panX}
+        panY={panY}
+        onHeight={setAreaHeight}
+      />
+      <View className="gap-1 pt-3">
+        {lockRatio === undefined ? (
+          <View accessibilityRole="radiogroup" className="flex-row justify-center gap-2 px-4">
+            {allowOriginal && (
+              <RatioChip
+                label={t('crop.original')}
+                selected={ratio === undefined}
+                onPress={() => choose(undefined)}
+              />
+            )}
+            {RATIOS.map((option) => (
+              <RatioChip
+                key={option.label}
+                label={option.label}
+                selected={ratio === option.ratio}
+                onPress={() => choose(option.ratio)}
+              />
+            ))}
+          </View>
+        ) : (
+          !circleMask && <Note text={t('crop.lockedRatio')} />
+        )}
+        {ratio === undefined ? (
+          <Note text={t('crop.originalFull')} />
+        ) : (
+          <View>
+            <ZoomSlider
+              zoom={zoom}
+              max={ZOOM_MAX}
+              width={window.width - 96}
+              label={t('crop.dragZoom')}
+              onZoom={zoomTo}
+            />
+            <Note text={t('crop.dragZoom')} />
+          </View>
+        )}
+        {!noteFitsBetweenButtons && moveNote}
+        <View className="w-full max-w-column flex-row items-center gap-1 self-center px-3 pt-1">
+          <BarButton label={cancelLabel ?? t('common:action.cancel')} onPress={onCancel} />
+          {onExit && <BarButton label={t('crop.exit')} onPress={onExit} />}
+          <View className="min-w-0 flex-1 items-center">{noteFitsBetweenButtons && moveNote}</View>
+          <Button
+            label={ratio === undefined ? t('crop.useOriginal') : t('crop.action')}
+            onPress={confirm}
+          />
+        </View>
+      </View>
+    </View>
+  )
+}
+
+function Note({ text }: { text: string }) {
+  return <Text className="px-5 text-center text-xs text-white/75">{text}</Text>
+}
+
+interface ChoiceProps {
+  label: string
+  onPress: () => void
+}
+
+// The dialog is dark in both schemes, which the shared chips and plain buttons are not.
+function RatioChip({ label, selected, onPress }: ChoiceProps & { selected: boolean }) {
+  return (
+    <Pressable
+      accessibilityRole="radio"
+      accessibilityLabel={label}
+      accessibilityState={{ checked: selected }}
+      onPress={onPress}
+      className={`min-h-11 shrink justify-center rounded-full border px-4 active:opacity-70 ${
+        selected ? 'border-accent bg-accent' : 'border-white/40'
+      }`}
+    >
+      <Text className="text-center text-sm font-semibold text-white">{label}</Text>
+    </Pressable>
+  )
+}
+
+function BarButton({ label, onPress }: ChoiceProps) {
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      onPress={onPress}
+      className="min-h-11 shrink justify-center rounded-full px-3 active:bg-white/15"
+    >
+      <Text className="text-center text-sm font-semibold text-white">{label}</Text>
+    </Pressable>
+  )
+}

@@ -1,0 +1,49 @@
+import { Ionicons } from '@expo/vector-icons'
+import { useTranslation } from 'react-i18next'
+import { Alert, Pressable, Text, View } from 'react-native'
+
+import { APP_LOCALES, type AppLocale, i18n, LOCALE_NATIVE_NAMES } from '@/lib/core/i18n'
+import { useLocalePref } from '@/lib/core/language'
+import { useThemeColors } from '@/lib/core/theme'
+
+/** The app's languages as chips, for screens that come before the settings can be reached. */
+export function LanguageSwitcher() {
+  const { t } = useTranslation('settings')
+  const { muted } = useThemeColors()
+  const current = useLocalePref((state) => state.locale)
+  const setPref = useLocalePref((state) => state.setPref)
+
+  async function choose(locale: AppLocale) {
+    if (await setPref(locale)) return
+    // Not `t`, which still speaks the language before the choice.
+    Alert.alert(i18n.t('settings:language.section'), i18n.t('settings:language.saveFailed'))
+  }
+
+  return (
+    <View
+      className="flex-row flex-wrap items-center justify-center gap-2"
+      accessibilityRole="radiogroup"
+      accessibilityLabel={t('language.section')}
+    >
+      <Ionicons name="globe-outline" size={16} color={muted} />
+      {APP_LOCALES.map((locale) => {
+        const selected = locale === current
+        return (
+          <Pressable
+            key={locale}
+            className="min-h-11 justify-center px-2"
+            hitSlop={6}
+            accessibilityRole="radio"
+            accessibilityState={{ selected }}
+            accessibilityLabel={LOCALE_NATIVE_NAMES[locale]}
+            onPress={() => choose(locale)}
+          >
+            <Text className={selected ? 'text-sm font-bold text-accent' : 'text-sm text-muted'}>
+              {LOCALE_NATIVE_NAMES[locale]}
+            </Text>
+          </Pressable>
+        )
+      })}
+    </View>
+  )
+}

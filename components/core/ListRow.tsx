@@ -1,0 +1,64 @@
+import type { ReactNode } from 'react'
+import { Pressable, Text, View } from 'react-native'
+
+import { Icon, type IconName } from '@/components/core/Icon'
+
+interface ListRowProps {
+  title: string
+  subtitle?: string | null
+  icon?: IconName
+  /** In place of the icon: an avatar, a thumbnail. */
+  left?: ReactNode
+  /** At the end of the row; a row that leads somewhere shows a chevron there by itself. */
+  right?: ReactNode
+  onPress?: () => void
+  destructive?: boolean
+  disabled?: boolean
+  /** Draws a line under the row; leave it out for the last one. */
+  divider?: boolean
+}
+
+/** A line of a list or a menu, usually inside `<Card className="">`. */
+export function ListRow({
+  title,
+  subtitle,
+  icon,
+  left,
+  right,
+  onPress,
+  destructive = false,
+  disabled = false,
+  divider = false,
+}: ListRowProps) {
+  const color = destructive ? 'text-danger' : 'text-ink'
+  const row = `min-h-14 flex-row items-center gap-3 px-4 py-2.5 ${divider ? 'border-b border-line' : ''} ${disabled ? 'opacity-40' : ''}`
+  const content = (
+    <>
+      {left ??
+        (icon && (
+          <Icon name={icon} size={22} className={destructive ? 'text-danger' : 'text-accent'} />
+        ))}
+      <View className="min-w-0 flex-1">
+        <Text className={`text-base font-medium ${color}`}>{title}</Text>
+        {!!subtitle && <Text className="text-sm text-muted">{subtitle}</Text>}
+      </View>
+      {right ??
+        (onPress && !destructive && (
+          <Icon name="chevron-forward" size={18} className="text-tabInactive" />
+        ))}
+    </>
+  )
+  if (!onPress) return <View className={row}>{content}</View>
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={subtitle ? `${title}, ${subtitle}` : title}
+      accessibilityState={{ disabled }}
+      disabled={disabled}
+      onPress={onPress}
+      className={`${row} active:bg-muted/10`}
+    >
+      {content}
+    </Pressable>
+  )
+}

@@ -1,0 +1,111 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
+import { Alert } from 'react-native'
+
+import { ReportModal } from '@/components/core/ReportModal'
+import { TOS_VERSION } from '@/lib/core/constants'
+import { i18n } from '@/lib/core/i18n'
+import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { subscribeToast } from '@/lib/core/toast'
+
+const mockRequest = jest.fn()
+jest.mock('@/lib/core/supabase', () => ({
+  supabase: jest.requireActual('@supabase/supabase-js').createClient('http://backend.test', 'key', {
+    auth: { persistSession: false, autoRefreshToken: false },
+    global: { fetch: (...request: unknown[]) => mockRequest(...request) },
+  }),
+}))
+
+const answer = (status: number, body?: object) =>
+  mockRequest.mockResolvedValueOnce(new Response(body ? JSON.stringify(body) : null, { status }))
+const sentRow = () => JSON.parse(mockRequest.mock.lastCall?.[1].body)
+
+const signIn = (uid: string) =>
+  useSessionStore.setState({
+    loading: false,
+    session: { user: { id: uid } },
+    profile: { main_categories: ['figma'], tos_version: TOS_VERSION },
+  } as SessionState)
+
+const toasts: string[] = []
+subscribeToast(({ message }) => toasts.push(message))
+const onClose = jest.fn()
+const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+
+beforeEach(() => {
+  jest.clearAllMocks()
+  toasts.length = 0
+  signIn('member-1')
+})
+afterEach(() => i18n.changeLanguage('zh-Hant'))
+
+const dialog = (visible = true) => (
+  <ReportModal
+    visible={visible}
+    targetType="message"
+    targetId="conversation-1"
+    targetMessageId="message-1"
+    onClose={onClose}
+  />
+)
+
+async function report(reason: string, detail = '') {
+  fireEvent.press(screen.getByText(reason))
+  fireEvent.changeText(screen.getByLabelText(i18n.t('report:detailLabel')), detail)
+  await act(async () => fireEvent.press(screen.getByText(i18n.t('report:submit'))))
+}
+
+test('a report stores the Chinese reason whatever the language, and the dialog starts afresh', async () => {
+  await i18n.changeLanguage('en')
+  render(dialog())
+  answer(201)
+  await report('Spam or ads', '  same link everywhere  ')
+  expect(sentRow()).toEqual({
+    reporter_id: 'member-1',
+    target_type: 'message',
+    target_id: 'conversation-1',
+    target_message_id: 'message-1',
+    reason: '垃圾訊息或廣告',
+    detail: 'same link everywhere',
+  })
+  expect(onClose).toHaveBeenCalledTimes(1)
+  expect(toasts).toEqual([i18n.t('report:successToast')])
+  expect(screen.queryByRole('radio', { checked: true })).toBeNull()
+})
+
+test('a repeated report counts as received', async () => {
+  render(dialog())
+  answer(409, { code: '23505', message: 'duplicate key value' })
+  await report('其他', '   ')
+  expect(sentRow().detail).toBeNull()
+  expect(toasts).toEqual([i18n.t('report:duplicateToast')])
+  expect(alert).not.toHaveBeenCalled()
+})
+
+test('after a failure the dialog stays with what was written, also when closed and opened', async () => {
+  render(dialog())
+  answer(500, { code: 'XX000', message: 'boom' })
+  await report('詐騙疑慮', 'asked for a deposit')
+  expect(alert).toHaveBeenCalledWith(i18n.t('report:failedTitle'), expect.any(String))
+  expect(onClose).not.toHaveBeenCalled()
+
+  screen.rerender(dialog(false))
+  await waitFor(() => expect(screen.toJSON()).toBeNull())
+  screen.rerender(dialog())
+  expect(screen.getByRole('radio', { checked: true })).toHaveTextContent('詐騙疑慮')
+  expect(screen.getByDisplayValue('asked for a deposit')).toBeTruthy()
+})
+
+test('another member than the one who opened it cannot send it', async () => {
+  render(dialog())
+  fireEvent.press(screen.getByText('其他'))
+  act(() => signIn('member-2'))
+  await act(async () => fireEvent.press(screen.getByText(i18n.t('report:submit'))))
+  expect(mockRequest).not.toHaveBeenCalled()
+  expect(alert).toHaveBeenCalled()
+})
+
+test('guests never see it', () => {
+  useSessionStore.setState({ session: null, profile: null })
+  render(dialog())
+  expect(screen.toJSON()).toBeNull()
+})

@@ -1,0 +1,40 @@
+import { useRouter } from 'expo-router'
+import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { IconButton } from '@/components/core/IconButton'
+import { goBackOrHome } from '@/lib/core/goBackOrHome'
+import { useInsets } from '@/lib/core/theme'
+
+interface ScreenHeaderProps {
+  title: string
+  right?: ReactNode
+}
+
+export function ScreenHeader({ title, right }: ScreenHeaderProps) {
+  const router = useRouter()
+  const { top } = useInsets()
+  const { t } = useTranslation('auth')
+  return (
+    <View
+      style={{ paddingTop: top + 4 }}
+      className="min-h-14 flex-row items-center gap-1 border-b border-line bg-surface px-2 pb-1"
+    >
+      <IconButton
+        icon="chevron-back"
+        iconSize={26}
+        label={t('browse.back')}
+        onPress={() => goBackOrHome(router)}
+      />
+      <Text
+        accessibilityRole="header"
+        numberOfLines={1}
+        className="min-w-0 flex-1 text-lg text-ink font-display"
+      >
+        {title}
+      </Text>
+      {right}
+    </View>
+  )
+}

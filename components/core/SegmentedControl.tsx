@@ -1,0 +1,42 @@
+import { Pressable, Text, View } from 'react-native'
+
+interface SegmentedControlProps<Value extends string> {
+  options: readonly { value: Value; label: string }[]
+  value: Value
+  onChange: (value: Value) => void
+  className?: string
+}
+
+/** Two to four views of the same thing, side by side; more of them are a row of chips. */
+export function SegmentedControl<Value extends string>({
+  options,
+  value,
+  onChange,
+  className = '',
+}: SegmentedControlProps<Value>) {
+  return (
+    <View
+      accessibilityRole="tablist"
+      className={`flex-row gap-1 rounded-2xl bg-muted/10 p-1 ${className}`}
+    >
+      {options.map((option) => {
+        const selected = option.value === value
+        return (
+          <Pressable
+            key={option.value}
+            accessibilityRole="tab"
+            accessibilityState={{ selected }}
+            onPress={() => onChange(option.value)}
+            className={`min-h-11 flex-1 items-center justify-center rounded-xl px-2 py-1.5 active:opacity-70 ${selected ? 'bg-accent' : ''}`}
+          >
+            <Text
+              className={`text-center text-sm font-semibold ${selected ? 'text-white' : 'text-muted'}`}
+            >
+              {option.label}
+            </Text>
+          </Pressable>
+        )
+      })}
+    </View>
+  )
+}

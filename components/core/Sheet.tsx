@@ -1,0 +1,192 @@
+import { useEffect, useEffectEvent, useState, type PropsWithChildren, type ReactNode } from 'react'
+import {
+  KeyboardAvoidingView,
+  Modal,
+  Pressable,
+  ScrollView,
+  Text,
+  useWindowDimensions,
+  View,
+} from 'react-native'
+import { Gesture, GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler'
+import Animated, {
+  Easing,
+  useAnimatedStyle,
+  useReducedMotion,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated'
+import { scheduleOnRN } from 'react-native-worklets'
+
+import { IconButton } from '@/components/core/IconButton'
+import { i18n } from '@/lib/core/i18n'
+import { useKeyboardVisible } from '@/lib/core/keyboardVisible'
+import { useInsets } from '@/lib/core/theme'
+
+const OPEN_MS = 280
+const CLOSE_MS = 200
+/** A pull this far, or this fast, closes the sheet. */
+const CLOSING_PULL = 96
+const CLOSING_SPEED = 900
+
+interface SheetProps extends PropsWithChildren {
+  visible: boolean
+  /** A tap outside, a pull down, the close button or the system's back. */
+  onClose: () => void
+  /** When it is off the screen: the time to open the next dialog. */
+  onClosed?: () => void
+  title?: string
+  /** In place of the close button; `null` for none. */
+  action?: ReactNode
+  /** Fills the screen, for searches and long lists; its content then scrolls by itself. */
+  tall?: boolean
+  /** Stays below the content while that scrolls: usually the main button. */
+  footer?: ReactNode
+}
+
+export function Sheet({
+  visible,
+  onClose,
+  onClosed,
+  title,
+  action,
+  tall = false,
+  footer,
+  children,
+}: SheetProps) {
+  const { height: windowHeight } = useWindowDimensions()
+  const insets = useInsets()
+  const keyboardVisible = useKeyboardVisible()
+  const stillMotion = useReducedMotion()
+
+  const [mounted, setMounted] = useState(visible)
+  if (visible && !mounted) setMounted(true)
+
+  const openness = useSharedValue(0)
+  const pull = useSharedValue(0)
+  const sheetHeight = useSharedValue(windowHeight)
+  const reportClosed = useEffectEvent(() => onClosed?.())
+
+  useEffect(() => {
+    if (!mounted) return
+    const duration = visible ? OPEN_MS : CLOSE_MS
+    openness.set(withTiming(visible ? 1 : 0, { duration, easing: Easing.out(Easing.cubic) }))
+    if (visible) return
+    const timer = setTimeout(() => {
+      pull.set(0)
+      setMounted(false)
+      reportClosed()
+    }, duration)
+    return () => clearTimeout(timer)
+  }, [visible, mounted, openness, pull])
+
+  const release = () => {
+    onClose()
+    // The owner may keep the sheet open, to ask about unsaved text for instance.
+    setTimeout(() => pull.set(withTiming(0)), CLOSE_MS + 50)
+  }
+  const dragging = Gesture.Pan()
+    .onUpdate((event) => pull.set(Math.max(0, event.translationY)))
+    .onEnd((event) => {
+      if (event.translationY > CLOSING_PULL || event.velocityY > CLOSING_SPEED)
+        scheduleOnRN(release)
+      else pull.set(withTiming(0))
+    })
+
+  const backdropStyle = useAnimatedStyle(() => ({ opacity: openness.get() }))
+  const sheetStyle = useAnimatedStyle(() => ({
+    opacity: stillMotion ? openness.get() : 1,
+    transform: [
+      { translateY: (stillMotion ? 0 : (1 - openness.get()) * sheetHeight.get()) + pull.get() },
+    ],
+  }))
+
+  if (!mounted) return null
+  const bottomSpace = { paddingBottom: keyboardVisible ? 16 : insets.bottom + 16 }
+  return (
+    <Modal
+      visible
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="none"
+      onRequestClose={onClose}
+    >
+      <GestureHandlerRootView style={{ flex: 1 }}>
+        <KeyboardAvoidingView behavior="padding" style={{ flex: 1, justifyContent: 'flex-end' }}>
+          <Animated.View style={[FILL, backdropStyle]}>
+            <Pressable
+              accessibilityRole="button"
+              accessibilityLabel={i18n.t('report:close')}
+              onPress={onClose}
+              className="flex-1 bg-scrim"
+            />
+          </Animated.View>
+          <Animated.View
+            accessibilityViewIsModal
+            onLayout={(event) => sheetHeight.set(event.nativeEvent.layout.height)}
+            style={[
+              { width: '100%', maxWidth: 640, alignSelf: 'center' },
+              tall
+                ? { height: windowHeight - insets.top - 12, flexShrink: 1 }
+                : { maxHeight: '88%' },
+              sheetStyle,
+            ]}
+          >
+            <View
+              className={`shrink overflow-hidden rounded-t-3xl bg-surface ${tall ? 'flex-1' : ''}`}
+            >
+              <GestureDetector gesture={dragging}>
+                <View className="px-5 pb-2 pt-2.5">
+                  <View className="h-1 w-10 self-center rounded-full bg-tabInactive/60" />
+                  {(title || action) && (
+                    <View className="mt-2 min-h-11 flex-row items-center gap-3">
+                      <Text
+                        accessibilityRole="header"
+                        className="min-w-0 flex-1 text-lg font-bold text-ink"
+                      >
+                        {title}
+                      </Text>
+                      {action !== undefined ? (
+                        action
+                      ) : (
+                        <IconButton
+                          icon="close"
+                          label={i18n.t('report:close')}
+                          onPress={onClose}
+                          iconClassName="text-muted"
+                          className="-mr-2.5"
+                        />
+                      )}
+                    </View>
+                  )}
+                </View>
+              </GestureDetector>
+              {tall ? (
+                <View className="min-h-0 flex-1" style={footer ? undefined : bottomSpace}>
+                  {children}
+                </View>
+              ) : (
+                <ScrollView
+                  bounces={false}
+                  keyboardShouldPersistTaps="handled"
+                  className="shrink grow-0"
+                  contentContainerStyle={footer ? { paddingBottom: 16 } : bottomSpace}
+                >
+                  {children}
+                </ScrollView>
+              )}
+              {footer && (
+                <View className="border-t border-line px-5 pt-3" style={bottomSpace}>
+                  {footer}
+                </View>
+              )}
+            </View>
+          </Animated.View>
+        </KeyboardAvoidingView>
+      </GestureHandlerRootView>
+    </Modal>
+  )
+}
+
+const FILL = { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 } as const

@@ -1,0 +1,24 @@
+import { ActivityIndicator, View } from 'react-native'
+
+import { i18n } from '@/lib/core/i18n'
+import { useThemeColors } from '@/lib/core/theme'
+
+interface SpinnerProps {
+  size?: 'small' | 'large'
+  color?: string
+  /** Takes the whole of its parent, for a screen that is still loading. */
+  fill?: boolean
+}
+
+export function Spinner({ size = 'small', color, fill = false }: SpinnerProps) {
+  const { accent } = useThemeColors()
+  const spinner = (
+    <ActivityIndicator
+      size={size}
+      color={color ?? accent}
+      accessibilityRole="progressbar"
+      accessibilityLabel={i18n.t('common:action.loading')}
+    />
+  )
+  return fill ? <View className="flex-1 items-center justify-center p-8">{spinner}</View> : spinner
+}

@@ -1,0 +1,77 @@
+import { useState, type ReactNode, type Ref } from 'react'
+import { Text, TextInput, View, type TextInputProps } from 'react-native'
+
+import { Icon, type IconName } from '@/components/core/Icon'
+import { useThemeColors } from '@/lib/core/theme'
+
+interface TextFieldProps extends Omit<TextInputProps, 'className' | 'style'> {
+  ref?: Ref<TextInput>
+  /** Above the field; read out with it. */
+  label?: string
+  /** Below the field; an error takes its place. */
+  hint?: string
+  error?: string | null
+  icon?: IconName
+  /** At the end of the field: a unit, a clear button. */
+  right?: ReactNode
+  /** Layout only: margins, width, `flex-1`. */
+  className?: string
+}
+
+export function TextField({
+  label,
+  hint,
+  error,
+  icon,
+  right,
+  className = '',
+  multiline = false,
+  editable = true,
+  onFocus,
+  onBlur,
+  ...input
+}: TextFieldProps) {
+  const { muted, accent } = useThemeColors()
+  const [focused, setFocused] = useState(false)
+  const border = error ? 'border-danger' : focused ? 'border-accent' : 'border-line'
+  const note = error || hint
+  return (
+    <View className={`gap-1.5 ${className}`}>
+      {label && <Text className="text-sm font-semibold text-ink">{label}</Text>}
+      <View
+        className={`min-h-12 flex-row gap-2 rounded-xl border bg-muted/10 px-3.5 ${multiline ? 'items-start' : 'items-center'} ${border} ${editable ? '' : 'opacity-50'}`}
+      >
+        {icon && <Icon name={icon} size={18} className="text-muted" />}
+        <TextInput
+          accessibilityLabel={label ?? input.placeholder}
+          accessibilityHint={note ?? undefined}
+          placeholderTextColor={muted}
+          selectionColor={accent}
+          cursorColor={accent}
+          {...input}
+          multiline={multiline}
+          editable={editable}
+          onFocus={(event) => {
+            setFocused(true)
+            onFocus?.(event)
+          }}
+          onBlur={(event) => {
+            setFocused(false)
+            onBlur?.(event)
+          }}
+          textAlignVertical={multiline ? 'top' : 'center'}
+          className={`min-w-0 flex-1 py-2.5 text-base text-ink web:outline-none ${multiline ? 'min-h-28' : ''}`}
+        />
+        {right}
+      </View>
+      {note && (
+        <Text
+          accessibilityLiveRegion={error ? 'polite' : 'none'}
+          className={`text-xs ${error ? 'text-danger' : 'text-muted'}`}
+        >
+          {note}
+        </Text>
+      )}
+    </View>
+  )
+}

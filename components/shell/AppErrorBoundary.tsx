@@ -1,0 +1,43 @@
+import { Component, type ErrorInfo, type PropsWithChildren } from 'react'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+
+/** Offers a fresh start when a screen fails to render, in place of an empty app. */
+export class AppErrorBoundary extends Component<PropsWithChildren, { hasError: boolean }> {
+  override state = { hasError: false }
+
+  static getDerivedStateFromError() {
+    return { hasError: true }
+  }
+
+  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
+    reportBackgroundFailure(
+      error,
+      `AppErrorBoundary caught render error: ${componentStack ?? ''}`,
+    )
+  }
+
+  reset = () => this.setState({ hasError: false })
+
+  override render() {
+    if (!this.state.hasError) return this.props.children
+    return (
+      <View className="flex-1 items-center justify-center gap-2 bg-paper px-8">
+        <Text accessibilityRole="header" className="text-center text-xl font-bold text-ink">
+          {i18n.t('common:errorBoundary.title')}
+        </Text>
+        <Text className="max-w-80 text-center text-sm text-muted">
+          {i18n.t('common:errorBoundary.body')}
+        </Text>
+        <Button
+          label={i18n.t('common:errorBoundary.reload')}
+          onPress={this.reset}
+          className="mt-4"
+        />
+      </View>
+    )
+  }
+}

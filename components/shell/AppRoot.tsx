@@ -1,0 +1,73 @@
+import { useFonts } from 'expo-font'
+import { useEffect } from 'react'
+import { View } from 'react-native'
+
+import { Spinner } from '@/components/core/Spinner'
+import { AppProviders } from '@/components/shell/AppProviders'
+import { BootErrorScreen } from '@/components/shell/BootErrorScreen'
+import { OfflineBanner } from '@/components/shell/OfflineBanner'
+import { PublicAuthDialog } from '@/components/shell/PublicAuthDialog'
+import { RootStack } from '@/components/shell/RootStack'
+import { AlertSheetHost } from '@/components/core/AlertSheetHost'
+import { ToastHost } from '@/components/core/ToastHost'
+import { useSessionStore } from '@/lib/core/session'
+import { useAnalyticsConsent } from '@/lib/shell/analyticsConsent'
+import { useRouteGating } from '@/lib/shell/gating'
+import { useImageCacheOwner } from '@/lib/shell/imageCacheOwner'
+import { useLocaleBootstrap } from '@/lib/shell/localeBootstrap'
+import { useNotificationTaps } from '@/lib/shell/notificationTaps'
+import { useProfileRefresh } from '@/lib/shell/profileRefresh'
+import { usePushRegistration } from '@/lib/shell/pushRegistration'
+import { useSessionBootstrap } from '@/lib/shell/sessionBootstrap'
+import { useStoreReview } from '@/lib/shell/storeReview'
+import { useThemePref } from '@/lib/shell/themePref'
+
+/** Starts the app, and holds every screen and what lies over them. */
+export function AppRoot() {
+  // In this order: a member who is let in is first taken to where they may be.
+  const { revalidating, retry } = useSessionBootstrap()
+  useRouteGating()
+  usePushRegistration()
+  useAnalyticsConsent()
+  useImageCacheOwner()
+  useProfileRefresh()
+  useStoreReview()
+  // Badge celebrations: the member's unseen badges are checked here.
+  useNotificationTaps()
+  const isLanguageLoaded = useLocaleBootstrap()
+  useFonts({
+    SpaceGrotesk_500Medium: require('@/assets/fonts/SpaceGrotesk_500Medium.ttf'),
+    SpaceGrotesk_700Bold: require('@/assets/fonts/SpaceGrotesk_700Bold.ttf'),
+  })
+  useEffect(() => void useThemePref.getState().hydrate(), [])
+
+  const hasFailed = useSessionStore((state) => state.bootError)
+  const isLoading = useSessionStore((state) => state.loading)
+  if (hasFailed) return <BootErrorScreen onRetry={retry} />
+  if (isLoading) return <StartSpinner />
+  return (
+    <AppProviders>
+      <RootStack />
+      {/* Announcements that must be read. */}
+      <ToastHost />
+      <AlertSheetHost />
+      <PublicAuthDialog />
+      {/* Celebrations of posts and badges. */}
+      {/* Sharing to other platforms. */}
+      <OfflineBanner revalidating={revalidating} />
+      {!isLanguageLoaded && (
+        <View className="absolute inset-0">
+          <StartSpinner />
+        </View>
+      )}
+    </AppProviders>
+  )
+}
+
+function StartSpinner() {
+  return (
+    <View className="flex-1 bg-paper">
+      <Spinner size="large" fill />
+    </View>
+  )
+}

@@ -1,0 +1,65 @@
+import { useSegments } from 'expo-router'
+import Tabs from 'expo-router/js-tabs'
+import { useTranslation } from 'react-i18next'
+import { useWindowDimensions, View } from 'react-native'
+
+import { TabScreenLayout } from '@/components/core/ScreenLayouts'
+import { TabBar } from '@/components/shell/TabBar'
+import { getGuestMode, useGuestMode } from '@/lib/core/session'
+import {
+  CONTENT_MAX,
+  ContentWidthProvider,
+  DESKTOP_BREAKPOINT,
+  RAIL_WIDTH,
+} from '@/lib/core/wideWindow'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
+import type { AuthHint } from '@/lib/shell/publicAuthDialog'
+
+/** The tabs that only ready members open, with the hint that others get. */
+const MEMBER_TABS = { compose: 'post', collection: 'general', profile: 'general' } as const satisfies
+  Record<string, AuthHint>
+
+const TABS = ['index', 'discover', 'compose', 'collection', 'profile'] as const
+
+/** The app's five tabs: a bar below the content on phones, a rail beside it on wide windows. */
+export function AppTabs() {
+  const { t } = useTranslation('tabs')
+  const { width } = useWindowDimensions()
+  const { isMemberReady, memberUid } = useGuestMode()
+  const [, tab] = useSegments() as string[]
+  const signInFirst = usePublicAuthAction()
+  const isWide = width >= DESKTOP_BREAKPOINT
+
+  // The gate sends whoever came here by a link on to signing in.
+  if (!isMemberReady && tab && tab in MEMBER_TABS) return <View className="flex-1 bg-paper" />
+
+  const membersOnly = (name: keyof typeof MEMBER_TABS) => ({
+    tabPress: (event: { preventDefault: () => void }) => {
+      if (getGuestMode().isMemberReady) return
+      event.preventDefault()
+      signInFirst(`/(tabs)/${name}`, undefined, MEMBER_TABS[name])
+    },
+  })
+  return (
+    <ContentWidthProvider value={isWide ? Math.min(width - RAIL_WIDTH, CONTENT_MAX) : width}>
+      <Tabs
+        // Nothing of one member's tabs is left for the next.
+        key={memberUid ? `member-${memberUid}` : 'guest'}
+        screenOptions={{ headerShown: false, tabBarPosition: isWide ? 'left' : 'bottom' }}
+        screenLayout={({ children, route }) => (
+          <TabScreenLayout route={route}>{children}</TabScreenLayout>
+        )}
+        tabBar={(props) => <TabBar {...props} />}
+      >
+        {TABS.map((name) => (
+          <Tabs.Screen
+            key={name}
+            name={name}
+            options={{ title: t(name === 'index' ? 'home' : name) }}
+            listeners={name in MEMBER_TABS ? membersOnly(name as keyof typeof MEMBER_TABS) : undefined}
+          />
+        ))}
+      </Tabs>
+    </ContentWidthProvider>
+  )
+}

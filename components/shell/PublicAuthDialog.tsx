@@ -1,0 +1,65 @@
+import { useRouter } from 'expo-router'
+import { useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Modal, Pressable, useWindowDimensions, View } from 'react-native'
+
+import { IconButton } from '@/components/core/IconButton'
+import { SignIn } from '@/components/shell/SignIn'
+import { useSessionStore } from '@/lib/core/session'
+import { dueSignInStep } from '@/lib/shell/gating'
+import { usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'
+
+const MAX_HEIGHT = 760
+
+/** Lets a visitor sign in over the page they read; mounted once, by the root layout. */
+export function PublicAuthDialog() {
+  const router = useRouter()
+  const { t } = useTranslation('auth')
+  const { height } = useWindowDimensions()
+  const { intent, close, handoff } = usePublicAuthDialogStore()
+  const { session, loading, profile, mfaRequired } = useSessionStore()
+
+  useEffect(() => {
+    if (!intent || loading || !session) return
+    handoff()
+    // A ready member goes on from the sign-in screen to what they were about to do.
+    router.push(`/(auth)/${dueSignInStep({ mfaRequired, profile }) ?? 'sign-in'}`)
+  }, [intent, session, loading, profile, mfaRequired, handoff, router])
+
+  return (
+    <Modal
+      visible={!!intent}
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="fade"
+      onRequestClose={close}
+    >
+      <View className="flex-1 items-center justify-center px-4">
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={t('browse.start')}
+          onPress={close}
+          className="absolute inset-0 bg-black/50"
+        />
+        <View
+          accessibilityViewIsModal
+          style={{ width: '100%', maxWidth: 480, height: Math.min(height * 0.9, MAX_HEIGHT) }}
+          className="overflow-hidden rounded-3xl bg-paper"
+        >
+          <View className="items-end px-2 pt-2">
+            <IconButton
+              icon="close"
+              label={t('publicWeb.close')}
+              onPress={close}
+              iconClassName="text-muted"
+            />
+          </View>
+          {intent && (
+            <SignIn contextHint={t(`actionHint.${intent.kind}`)} onBrowse={close} />
+          )}
+        </View>
+      </View>
+    </Modal>
+  )
+}

@@ -1,0 +1,43 @@
+import { Stack } from 'expo-router'
+
+import { RootScreenLayout } from '@/components/core/ScreenLayouts'
+import { useThemeColors } from '@/lib/core/theme'
+import { DESKTOP_COLUMN_STYLE, useIsDesktop } from '@/lib/core/wideWindow'
+
+/** These lay out their own width. */
+const FULL_WIDTH = [
+  '(tabs)',
+  'browse/index',
+  'browse/discover',
+  'browse/[id]',
+  'browse/user/[id]',
+  'post/[id]',
+  'user/[id]',
+]
+
+/** Every screen of the app; on wide windows most of them stand in a centred column. */
+export function RootStack() {
+  const { paper } = useThemeColors()
+  const isWide = useIsDesktop()
+  const column = { ...DESKTOP_COLUMN_STYLE, flex: 1, backgroundColor: paper }
+  return (
+    <Stack
+      screenOptions={{
+        headerShown: false,
+        fullScreenGestureEnabled: true,
+        contentStyle: isWide ? column : undefined,
+      }}
+      screenLayout={({ children, route }) => (
+        <RootScreenLayout route={route}>{children}</RootScreenLayout>
+      )}
+    >
+      {FULL_WIDTH.map((name) => (
+        <Stack.Screen
+          key={name}
+          name={name}
+          options={{ contentStyle: isWide ? { backgroundColor: paper } : undefined }}
+        />
+      ))}
+    </Stack>
+  )
+}

@@ -1,0 +1,14 @@
+/** Seconds between two codes to one address. */
+export const RESEND_SECONDS = 60
+
+/** How long a mailed code or a code from an outside provider can be used. */
+export const CODE_SECONDS = 3600
+export const PROVIDER_CODE_SECONDS = 300
+
+/** A used refresh token still works this long: a phone may have lost the answer to its request. */
+export const REFRESH_REUSE_SECONDS = 10
+
+export const CHALLENGE_SECONDS = 300
+
+/** Hosted projects ask for a captcha; `BACKEND_CAPTCHA=off` leaves it out. */
+export const captchaRequired = () => process.env.BACKEND_CAPTCHA !== 'off'

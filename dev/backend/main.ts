@@ -1,0 +1,103 @@
+import { parseArgs } from 'node:util'
+import { Database } from './database'
+import { openKept } from './keptDatabase'
+import { startServer } from './server'
+import { openWithScripts, snapshotOf } from './snapshots'
+import { anonKey, serviceKey } from './tokens'
+
+const USAGE = `npm run backend -- [options]
+
+  --port <n>       where to listen on 127.0.0.1 (54321; 0 takes any free port)
+  --reset          start anew with a fresh database
+  --memory         keep nothing: the database lives in memory
+  --no-seed        a new database has the tables, but no demo community
+  --sql <folder>   serve a new empty database to which the folder's .sql files were applied
+  --snapshot-only  only prepare the files that make the next start fast
+`
+
+// Signs the tokens of local databases only, and has to be the same for every build of the app.
+const SECRET = process.env.BACKEND_SECRET ?? 'local-development-secret-of-this-machine'
+
+async function main(): Promise<void> {
+  const { values } = parseArgs({
+    options: {
+      port: { type: 'string', default: '54321' },
+      reset: { type: 'boolean', default: false },
+      memory: { type: 'boolean', default: false },
+      'no-seed': { type: 'boolean', default: false },
+      sql: { type: 'string' },
+      'snapshot-only': { type: 'boolean', default: false },
+      help: { type: 'boolean', default: false },
+    },
+  })
+  if (values.help) {
+    console.log(USAGE)
+    return
+  }
+  const port = Number(values.port)
+  if (!Number.isInteger(port) || port < 0 || port > 65535) {
+    throw new Error(`--port takes a number up to 65535, not "${values.port}".`)
+  }
+  const seeded = !values['no-seed']
+  if (values['snapshot-only']) {
+    await snapshotOf({ seeded: false, secret: SECRET })
+    if (seeded) await snapshotOf({ seeded, secret: SECRET })
+    return
+  }
+
+  const db =
+    values.sql !== undefined
+      ? await openWithScripts(values.sql)
+      : values.memory
+        ? await Database.open({ snapshot: await snapshotOf({ seeded, secret: SECRET }) })
+        : await openKept({ reset: values.reset, seeded, secret: SECRET })
+  const server = await startServer({ db, secret: SECRET, port, isOpen: values.sql !== undefined })
+  endWith(async () => {
+    await server.close()
+    await db.close()
+  })
+  await announce(server.port)
+}
+
+async function announce(port: number): Promise<void> {
+  const url = `http://127.0.0.1:${port}`
+  const keys = { anonKey: await anonKey(SECRET), serviceKey: await serviceKey(SECRET) }
+  if (process.send) {
+    process.send({ type: 'ready', port, url, ...keys })
+    return
+  }
+  console.log(`Backend      ${url}
+Mailbox      ${url}/mailbox
+Public key   ${keys.anonKey}
+Service key  ${keys.serviceKey}`)
+}
+
+/** Ends in order on Ctrl-C, on a signal, and when the process that started this one is gone. */
+function endWith(close: () => Promise<void>): void {
+  let isEnding = false
+  const end = () => {
+    if (isEnding) return
+    isEnding = true
+    close().then(
+      () => process.exit(0),
+      (error) => {
+        console.error(error)
+        process.exit(1)
+      },
+    )
+  }
+  process.on('SIGINT', end)
+  process.on('SIGTERM', end)
+  process.on('disconnect', end)
+}
+
+main().then(
+  () => {
+    // Without a server nothing is left to wait for, but a channel to the parent would.
+    if (process.argv.includes('--snapshot-only')) process.exit(0)
+  },
+  (error: unknown) => {
+    console.error(error instanceof Error ? error.message : error)
+    process.exit(1)
+  },
+)

@@ -1,0 +1,138 @@
+import type { Claims } from '../database'
+import type { Backend } from '../server'
+import { InvalidToken, readClaims } from '../tokens'
+
+import type { PublishedTable } from './publishedTables'
+import { changePayload, visibleRow, type RowChange } from './rowChanges'
+import { parseFilter, type RowFilter } from './rowFilter'
+
+/** What a client asked to hear about, with the number under which it is told. */
+interface Binding {
+  id: number
+  event: string
+  schema: string
+  table?: string
+  filter?: string
+  rowFilter: RowFilter | null
+}
+
+type Send = (event: string, payload: Record<string, unknown>) => void
+
+const EVENTS = ['*', 'INSERT', 'UPDATE', 'DELETE']
+
+/** Timers hold no more; project keys outlive it. */
+const LONGEST_TIMER = 2 ** 31 - 1
+
+let lastBinding = 0
+
+/** One joined topic of one client. */
+export class Channel {
+  private bindings: Binding[] = []
+  private caller: Claims = { role: 'anon' }
+  private expiry: NodeJS.Timeout | undefined
+
+  constructor(
+    private readonly backend: Backend,
+    private readonly tables: Map<string, PublishedTable>,
+    private readonly topic: string,
+    private readonly send: Send,
+    private readonly onExpired: () => void,
+  ) {}
+
+  /** Every later change is judged by this token. Throws `InvalidToken`. */
+  async authorize(token: string) {
+    this.caller = await readClaims(token, this.backend.secret)
+    clearTimeout(this.expiry)
+    const left = Number(this.caller.exp) * 1000 - Date.now()
+    if (left > LONGEST_TIMER) return
+    this.expiry = setTimeout(() => this.expire(), left)
+    this.expiry.unref()
+  }
+
+  private expire() {
+    this.notify('system', 'error', 'Access token has expired')
+    this.close()
+    this.onExpired()
+  }
+
+  /**
+   * Starts listening to what a join asks for. Answers each wish with its number, which the client
+   * wants in its reply, and the notice that follows the reply.
+   */
+  async listenTo(wishes: unknown[]) {
+    const bindings = wishes.map((wish) => this.readWish(wish))
+    const answers = bindings.map(({ rowFilter: _, ...binding }) => binding)
+    try {
+      for (const binding of bindings) binding.rowFilter = await this.checkBinding(binding)
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error)
+      const message = `Unable to subscribe to changes with given parameters: ${reason}`
+      return { answers, notify: () => this.notify('postgres_changes', 'error', message) }
+    }
+    this.bindings = bindings
+    return {
+      answers,
+      notify: () => this.notify('postgres_changes', 'ok', 'Subscribed to PostgreSQL'),
+    }
+  }
+
+  private readWish(wish: unknown): Binding {
+    const { event, schema, table, filter } = (wish ?? {}) as Record<string, unknown>
+    return {
+      id: ++lastBinding,
+      event: String(event),
+      schema: String(schema ?? 'public'),
+      ...(table !== undefined && { table: String(table) }),
+      ...(filter !== undefined && { filter: String(filter) }),
+      rowFilter: null,
+    }
+  }
+
+  private async checkBinding({ event, schema, table, filter }: Binding): Promise<RowFilter | null> {
+    if (!EVENTS.includes(event)) throw new Error(`Unknown event "${event}"`)
+    if (!table || table === '*') {
+      if (filter) throw new Error('A filter needs a table')
+      return null
+    }
+    const published = this.tables.get(`${schema}.${table}`)
+    if (!published) throw new Error(`Realtime is not enabled for "${schema}.${table}"`)
+    if (!filter) return null
+    const rowFilter = parseFilter(filter, published)
+    // A value that the column's type does not take shows here, not at the first change.
+    await this.backend.db.asOwner((tx) =>
+      tx.query(`select $1::text::${rowFilter.type}`, [rowFilter.value]),
+    )
+    return rowFilter
+  }
+
+  async deliver(change: RowChange, table: PublishedTable) {
+    for (const binding of this.bindings) {
+      if (binding.schema !== change.schema) continue
+      if (binding.table && binding.table !== '*' && binding.table !== change.table) continue
+      if (binding.event !== '*' && binding.event !== change.type) continue
+      const { caller } = this
+      const row = await visibleRow(this.backend, caller, table, change, binding.rowFilter)
+      if (row) this.send('postgres_changes', changePayload(caller, table, change, row, binding.id))
+    }
+  }
+
+  /** Takes a refreshed token; one that does not hold ends the channel. */
+  async renew(token: unknown) {
+    try {
+      await this.authorize(String(token))
+    } catch (error) {
+      if (!(error instanceof InvalidToken)) throw error
+      this.expire()
+    }
+  }
+
+  close() {
+    clearTimeout(this.expiry)
+    this.bindings = []
+  }
+
+  private notify(extension: string, status: 'ok' | 'error', message: string) {
+    const channel = this.topic.replace(/^realtime:/, '')
+    this.send('system', { channel, extension, status, message })
+  }
+}

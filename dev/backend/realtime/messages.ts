@@ -1,0 +1,54 @@
+import type { RawData } from 'ws'
+
+/** One message of the client's channel protocol. */
+export interface Message {
+  topic: string
+  event: string
+  payload: Record<string, unknown>
+  ref: string | null
+  joinRef: string | null
+}
+
+/** Version 1 sends objects, version 2 lists in a fixed order. */
+export type ProtocolVersion = '1.0.0' | '2.0.0'
+
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
+
+/** Answers null for what is no message, and for binary frames: only broadcasts travel in them. */
+export function decodeMessage(data: RawData, isBinary: boolean): Message | null {
+  if (isBinary) return null
+  let message: unknown
+  try {
+    message = JSON.parse(data.toString())
+  } catch {
+    return null
+  }
+  if (typeof message !== 'object' || message === null) return null
+  const fields = Array.isArray(message)
+    ? {
+        join_ref: message[0],
+        ref: message[1],
+        topic: message[2],
+        event: message[3],
+        payload: message[4],
+      }
+    : (message as Record<string, unknown>)
+  const { topic, event, payload } = fields
+  if (typeof topic !== 'string' || typeof event !== 'string') return null
+  return {
+    topic,
+    event,
+    payload: typeof payload === 'object' && payload ? (payload as Message['payload']) : {},
+    ref: textOrNull(fields.ref),
+    joinRef: textOrNull(fields.join_ref),
+  }
+}
+
+export function encodeMessage(message: Message, version: ProtocolVersion): string {
+  const { topic, event, payload, ref, joinRef } = message
+  return JSON.stringify(
+    version === '1.0.0'
+      ? { topic, event, payload, ref, join_ref: joinRef }
+      : [joinRef, ref, topic, event, payload],
+  )
+}

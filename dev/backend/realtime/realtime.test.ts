@@ -1,0 +1,83 @@
+/** @jest-environment <rootDir>/dev/testing/backendEnvironment.js */
+import type { RealtimePostgresChangesPayload, SupabaseClient } from '@supabase/supabase-js'
+
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+
+type Change = RealtimePostgresChangesPayload<{ id: number; body: string }>
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend(['--sql', 'dev/backend/realtime/fixture'])
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+/** A signed-in client; its tables are those of the fixture, not of the app. */
+async function join() {
+  const { client } = await backend.signUp()
+  return client as unknown as SupabaseClient
+}
+
+/** Collects the changes that a client hears of; settled once the subscription stands. */
+async function listen(client: SupabaseClient, filter?: string, table = 'notes') {
+  const heard: Change[] = []
+  const notice = await new Promise<{ status: string }>((resolve) => {
+    client
+      .channel(`test-${Math.random()}`)
+      .on('postgres_changes', { event: '*', schema: 'public', table, filter }, (change: Change) => {
+        heard.push(change)
+      })
+      .on('system', {}, resolve)
+      .subscribe()
+  })
+  return { heard, status: notice.status }
+}
+
+async function until(condition: () => boolean) {
+  const limit = Date.now() + 5000
+  while (!condition()) {
+    if (Date.now() > limit) throw new Error('Nothing was heard in time')
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+}
+
+test('a member hears of own rows, with the columns granted; a stranger hears nothing', async () => {
+  const member = await join()
+  const stranger = await join()
+  const all = await listen(member)
+  const blueRoom = await listen(member, 'room=eq.blue')
+  const elsewhere = await listen(stranger)
+
+  await member.from('notes').insert({ room: 'red', body: 'one', draft: 'hidden' }).throwOnError()
+  await until(() => all.heard.length === 1)
+  await member.from('notes').insert({ room: 'blue', body: 'two' }).throwOnError()
+  await until(() => all.heard.length === 2)
+  await member.from('notes').update({ body: 'changed' }).eq('room', 'blue').throwOnError()
+  await until(() => all.heard.length === 3 && blueRoom.heard.length === 2)
+
+  expect(all.heard[0]).toMatchObject({ eventType: 'INSERT', table: 'notes', errors: null })
+  expect(all.heard[0]?.new).toEqual({ id: 1, owner: expect.any(String), room: 'red', body: 'one' })
+  expect(all.heard[2]).toMatchObject({
+    eventType: 'UPDATE',
+    new: { id: 2, body: 'changed' },
+    old: { id: 2 },
+  })
+  expect(blueRoom.heard.map((change) => change.eventType)).toEqual(['INSERT', 'UPDATE'])
+
+  // The stranger's own row comes after the others, so nothing of theirs is still on its way.
+  await stranger.from('notes').insert({ room: 'red', body: 'mine' }).throwOnError()
+  await until(() => elsewhere.heard.length > 0)
+  expect(elsewhere.heard.map((change) => change.new)).toMatchObject([{ body: 'mine' }])
+
+  await Promise.all([member.removeAllChannels(), stranger.removeAllChannels()])
+})
+
+test.each([
+  ['a table that is not published', undefined, 'secrets'],
+  ['a column that does not exist', 'x=eq.1', 'notes'],
+  ['a value of another type', 'id=eq.one', 'notes'],
+  ['SQL in a value', "id=eq.1' or true --", 'notes'],
+])('%s is refused with a notice', async (_, filter, table) => {
+  const client = await join()
+  expect((await listen(client, filter, table)).status).toBe('error')
+  await client.removeAllChannels()
+})

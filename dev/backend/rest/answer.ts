@@ -1,0 +1,82 @@
+import { type Claims } from '../database'
+import { restError } from './errors'
+import { type Format } from './mediaType'
+import { appliedPreferences, type Preferences } from './preferences'
+import { type ParsedQuery } from './queryString'
+import { type SchemaCache } from './schemaCache'
+import { type Result } from './statement'
+
+/** A request with everything that was read from its address and headers. */
+export interface RestRequest {
+  method: string
+  headers: Headers
+  body: string
+  caller: Claims
+  schema: SchemaCache
+  query: ParsedQuery
+  preferences: Preferences
+  format: Format
+  /** No answer has more rows. */
+  maxRows?: number
+}
+
+export interface AnswerFacts {
+  status: number
+  range?: string
+  location?: string
+  /** The preferences that this kind of request follows. */
+  applied: (keyof Preferences)[]
+}
+
+const COMMON = ['tx', 'handling', 'timezone'] as const
+
+export function respond(
+  { method, preferences, format }: RestRequest,
+  result: Result,
+  { status, range, location, applied }: AnswerFacts,
+): Response {
+  const headers = new Headers(appliedPreferences(preferences, [...applied, ...COMMON]))
+  if (range) headers.set('Content-Range', range)
+  if (location) headers.set('Location', location)
+  const isWrite = applied.includes('return')
+  const hasBody = status !== 204 && (!isWrite || preferences.return === 'representation')
+  if (hasBody) headers.set('Content-Type', format.contentType)
+  for (const [name, value] of raisedHeaders(result.headers)) headers.append(name, value)
+  const finalStatus = raisedStatus(result.status) ?? status
+  const body = hasBody && finalStatus !== 204 && method !== 'HEAD' ? result.body : null
+  return new Response(body, { status: finalStatus, headers })
+}
+
+/** What the database set as `response.status`. */
+function raisedStatus(value: string | null | undefined): number | undefined {
+  if (!value) return undefined
+  const status = Number(value)
+  if (Number.isInteger(status) && status >= 200 && status <= 599) return status
+  throw restError(500, 'PGRST112', 'response.status guc must be a valid status code')
+}
+
+/** What the database set as `response.headers`: `[{"name": "value"}, …]`. */
+function raisedHeaders(value: string | null | undefined): [string, string][] {
+  if (!value) return []
+  try {
+    const parsed: unknown = JSON.parse(value)
+    if (!Array.isArray(parsed)) throw new Error('not a list')
+    const entries = parsed.flatMap((item) => Object.entries(item as Record<string, unknown>))
+    if (entries.every((entry): entry is [string, string] => typeof entry[1] === 'string')) {
+      return entries
+    }
+  } catch {
+    // Answered below, like every other wrong form.
+  }
+  const message =
+    'response.headers guc must be a JSON array composed of objects with a single key and a string value'
+  throw restError(500, 'PGRST111', message)
+}
+
+/** The transaction fails, and with it the write, when it touched more rows than allowed. */
+export function assertMaxAffected({ preferences }: RestRequest, rows: number): void {
+  const limit = preferences['max-affected']
+  if (limit === undefined || rows <= Number(limit)) return
+  const message = 'Query result exceeds max-affected preference constraint'
+  throw restError(400, 'PGRST124', message, { details: `The query affects ${rows} rows` })
+}

@@ -1,0 +1,48 @@
+import { restError } from './errors'
+
+/** The form in which rows are answered. */
+export interface Format {
+  kind: 'array' | 'object' | 'csv'
+  stripNulls: boolean
+  contentType: string
+}
+
+/** The first form of the header `Accept` that exists. */
+export function acceptedFormat(header: string | null): Format {
+  const accepted = (header || '*/*').split(',').map((type) => type.trim())
+  for (const type of accepted) {
+    const format = formatOf(type)
+    if (format) return format
+  }
+  throw restError(
+    406,
+    'PGRST107',
+    `None of these media types are available: ${accepted.join(', ')}`,
+  )
+}
+
+function formatOf(text: string): Format | undefined {
+  const [type, ...options] = text.split(';').map((part) => part.trim().toLowerCase())
+  const stripNulls = options.includes('nulls=stripped')
+  const suffix = `${stripNulls ? ';nulls=stripped' : ''}; charset=utf-8`
+  switch (type) {
+    case '*/*':
+    case 'application/*':
+    case 'application/json':
+      return { kind: 'array', stripNulls: false, contentType: 'application/json; charset=utf-8' }
+    case 'application/vnd.pgrst.array':
+    case 'application/vnd.pgrst.array+json':
+      return { kind: 'array', stripNulls, contentType: `application/vnd.pgrst.array+json${suffix}` }
+    case 'application/vnd.pgrst.object':
+    case 'application/vnd.pgrst.object+json':
+      return {
+        kind: 'object',
+        stripNulls,
+        contentType: `application/vnd.pgrst.object+json${suffix}`,
+      }
+    case 'text/csv':
+      return { kind: 'csv', stripNulls: false, contentType: 'text/csv; charset=utf-8' }
+    default:
+      return undefined
+  }
+}

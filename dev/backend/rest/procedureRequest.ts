@@ -1,0 +1,96 @@
+import { type Queries } from '../database'
+import { assertMaxAffected, respond, type RestRequest } from './answer'
+import { restError } from './errors'
+import { contentRange, pageRange, pageStatus } from './pageRange'
+import { parsePayload } from './payload'
+import { argumentsJson, callSql, findProcedure, wholeBodyCallSql } from './procedureSql'
+import { planRead } from './readPlan'
+import { ReadSql } from './readSql'
+import { type Procedure } from './schemaCache'
+import { Parameters, quoteName } from './sql'
+import { assertSingle, runStatement, type Statement } from './statement'
+
+/** A procedure that was chosen, and how its arguments get into the statement. */
+export interface ProcedureCall {
+  procedure: Procedure
+  from(parameters: Parameters): string
+}
+
+/** Chooses the procedure by the names of the arguments. */
+export function findCall(request: RestRequest, name: string): ProcedureCall {
+  const { method, schema, query, headers, body } = request
+  if (method === 'GET' || method === 'HEAD') {
+    const given = [...new Set(query.args.map(([arg]) => arg))]
+    const procedure = findProcedure(schema, name, given, [])
+    const json = argumentsJson(procedure, query.args)
+    return { procedure, from: (parameters) => callSql(parameters, procedure, given, json) }
+  }
+  if (method !== 'POST') {
+    throw restError(405, 'PGRST101', `Cannot use the ${method} method on RPC`)
+  }
+  const contentType = headers.get('content-type')
+  const isText = contentType?.startsWith('text/plain')
+  const { given, json } = isText ? { given: [], json: '' } : bodyArguments(request, contentType)
+  const procedure = findProcedure(schema, name, given, isText ? ['text'] : ['json', 'jsonb'])
+  const isWhole = procedure.args[0]?.name === '' && procedure.args.length === 1
+  return {
+    procedure,
+    from: (parameters) =>
+      isWhole
+        ? wholeBodyCallSql(parameters, procedure, body)
+        : callSql(parameters, procedure, given, json),
+  }
+}
+
+function bodyArguments({ body, query }: RestRequest, contentType: string | null) {
+  if (body.trim() === '') return { given: [], json: '{}' }
+  // A list can only be the body of a procedure that takes it as a whole.
+  if (/^\s*\[/.test(body)) return { given: [], json: '' }
+  const { columns, json } = parsePayload(body, contentType)
+  return { given: query.columns ?? columns, json: json.slice(1, -1) }
+}
+
+export async function callProcedure(
+  request: RestRequest,
+  tx: Queries,
+  { procedure, from }: ProcedureCall,
+): Promise<Response> {
+  const { schema, query, preferences, format, headers, maxRows, method } = request
+  const parameters = new Parameters()
+  const call = from(parameters)
+  if (procedure.returnsVoid) {
+    const rows = `select 1 from ${call}`
+    const result = await runStatement(tx, parameters, { rows }, format)
+    return respond(request, result, { status: 204, applied: [] })
+  }
+
+  const isRead = method === 'GET' || method === 'HEAD'
+  const { name, table, returnsSet } = procedure
+  const node = planRead(schema, { name, table }, query.select, query.scopes)
+  const range = pageRange(node.scope, isRead ? headers.get('range') : null, maxRows)
+  if (returnsSet) node.scope = { ...node.scope, ...range }
+
+  // Counting reads the rows twice, which must not call the procedure a second time.
+  const alias = quoteName(name)
+  const isCounted = returnsSet && preferences.count !== undefined
+  const source = { from: isCounted ? `source as ${alias}` : call }
+  const reading = new ReadSql(parameters)
+  const { rows, total } = procedure.returnsRow
+    ? reading.page(node, source)
+    : reading.values(node, alias, source)
+  const statement: Statement = {
+    source: isCounted ? `select ${alias}.* from ${call}` : undefined,
+    rows,
+    total: isCounted ? total : undefined,
+    value: procedure.returnsRow ? undefined : 'value',
+    isSingle: !returnsSet,
+  }
+  const result = await runStatement(tx, parameters, statement, format)
+  assertSingle(result, format)
+  assertMaxAffected(request, result.rows)
+  return respond(request, result, {
+    status: pageStatus(range.offset, result.rows, result.total),
+    range: contentRange(returnsSet ? range.offset : 0, result.rows, result.total),
+    applied: ['count', 'max-affected'],
+  })
+}

@@ -1,0 +1,142 @@
+import { restError } from './errors'
+import { looksLikeFilter, parseConditions, parseOperation, type Condition } from './filterParser'
+import { expectField, ParseFailure, Scanner, unescape } from './scanner'
+import {
+  parseNames,
+  parseOrder,
+  parseSelect,
+  type OrderTerm,
+  type SelectItem,
+} from './selectParser'
+
+/** What the query string says about one resource: the one of the address or an embedded one. */
+export interface Scope {
+  /** Names of the embedded resources that lead here. */
+  path: string[]
+  conditions: Condition[]
+  order: OrderTerm[]
+  limit?: number
+  offset?: number
+}
+
+export interface ParsedQuery {
+  select: SelectItem[]
+  scopes: Scope[]
+  columns?: string[]
+  onConflict?: string[]
+  /** Arguments of a procedure that is called by GET. */
+  args: [name: string, value: string][]
+}
+
+const SEGMENT = /(?:"(?:[^"\\]|\\[^])*"|[^."])+/g
+
+export function parseQuery(
+  query: URLSearchParams,
+  options: { takesArguments?: boolean } = {},
+): ParsedQuery {
+  const parsed: ParsedQuery = { select: [{ kind: 'all' }], scopes: [], args: [] }
+  const seen = new Set<string>()
+  for (const [key, value] of query) {
+    const isRepeated = seen.has(key)
+    seen.add(key)
+    if (key === 'select') {
+      if (!isRepeated) parsed.select = read('select parameter', value, parseSelect)
+    } else if (key === 'columns') {
+      if (value) parsed.columns = read('columns parameter', value, parseNames)
+    } else if (key === 'on_conflict') {
+      if (value) parsed.onConflict = read('on_conflict parameter', value, parseNames)
+    } else {
+      const segments = key.match(SEGMENT) ?? []
+      if (readScoped(parsed, segments, value)) continue
+      if (options.takesArguments && !looksLikeFilter(value)) parsed.args.push([key, value])
+      else readFilter(parsed, key, segments, value)
+    }
+  }
+  return parsed
+}
+
+/** Reads `order`, `limit`, `offset` and logic trees, each perhaps of an embedded resource. */
+function readScoped(parsed: ParsedQuery, segments: string[], value: string): boolean {
+  const path = segments.slice(0, -1)
+  switch (segments.at(-1)) {
+    case 'order':
+      if (value) scopeAt(parsed, path).order = read('order', value, parseOrder)
+      return true
+    case 'limit':
+      scopeAt(parsed, path).limit = readCount('Limit', value)
+      return true
+    case 'offset':
+      scopeAt(parsed, path).offset = readCount('Offset', value)
+      return true
+    case 'and':
+    case 'or': {
+      const negated = path.at(-1) === 'not'
+      scopeAt(parsed, negated ? path.slice(0, -1) : path).conditions.push({
+        kind: 'tree',
+        join: segments.at(-1) as 'and' | 'or',
+        negated,
+        conditions: read('logic tree', value, parseConditions),
+      })
+      return true
+    }
+    default:
+      return false
+  }
+}
+
+function readFilter(parsed: ParsedQuery, key: string, segments: string[], value: string): void {
+  const field = read('tree path', segments.at(-1) ?? key, (text) => {
+    const scanner = new Scanner(text)
+    const result = expectField(scanner)
+    scanner.expectEnd()
+    return result
+  })
+  const { negated, operation } = read('filter', value, parseOperation)
+  scopeAt(parsed, segments.slice(0, -1)).conditions.push({
+    kind: 'filter',
+    field,
+    negated,
+    operation,
+  })
+}
+
+function scopeAt(parsed: ParsedQuery, segments: string[]): Scope {
+  const path = segments.map((name) =>
+    name.startsWith('"') ? unescape(name.slice(1, -1)) : name.trim(),
+  )
+  const known = parsed.scopes.find((scope) => scope.path.join('\n') === path.join('\n'))
+  if (known) return known
+  const scope: Scope = { path, conditions: [], order: [] }
+  parsed.scopes.push(scope)
+  return scope
+}
+
+function readCount(name: string, value: string): number {
+  if (!/^-?\d+$/.test(value)) {
+    throw restError(
+      400,
+      'PGRST100',
+      `"failed to parse ${name.toLowerCase()} (${value})" (line 1, column 1)`,
+      {
+        details: 'expecting a whole number',
+      },
+    )
+  }
+  const count = Number(value)
+  if (count < 0) {
+    throw restError(416, 'PGRST103', 'Requested range not satisfiable', {
+      details: `${name} should be greater than or equal to zero.`,
+    })
+  }
+  return count
+}
+
+function read<T>(what: string, text: string, parse: (text: string) => T): T {
+  try {
+    return parse(text)
+  } catch (error) {
+    if (!(error instanceof ParseFailure)) throw error
+    const message = `"failed to parse ${what} (${text})" (line 1, column ${error.column})`
+    throw restError(400, 'PGRST100', message, { details: error.details })
+  }
+}

@@ -1,0 +1,95 @@
+import { restError } from './errors'
+import { type Scope } from './queryString'
+import { findRelationship } from './relationshipSearch'
+import { type Relationship } from './relationships'
+import { type SchemaCache, type Table } from './schemaCache'
+import { type SelectedEmbed, type SelectItem } from './selectParser'
+
+/** One resource of a select with everything that the query string says about it. */
+export interface ReadNode {
+  /** Missing for rows of a procedure that belong to no table. */
+  table?: Table
+  /** Its name within the statement. */
+  alias: string
+  items: SelectItem[]
+  scope: Omit<Scope, 'path'>
+  embeds: Embed[]
+}
+
+export interface Embed extends ReadNode {
+  table: Table
+  item: SelectedEmbed
+  relationship: Relationship
+  toOne: boolean
+}
+
+const NO_CONDITIONS: Omit<Scope, 'path'> = { conditions: [], order: [] }
+
+/** Finds the relationship of every embedded resource and hands out filters, orders and limits. */
+export function planRead(
+  schema: SchemaCache,
+  resource: { name: string; table?: Table },
+  items: SelectItem[],
+  scopes: Scope[],
+): ReadNode {
+  return planNode(schema, resource, resource.name, items, scopes, [resource.name])
+}
+
+function planNode(
+  schema: SchemaCache,
+  { name, table }: { name: string; table?: Table },
+  alias: string,
+  items: SelectItem[],
+  scopes: Scope[],
+  aliases: string[],
+): ReadNode {
+  const selected = items.filter((item) => item.kind === 'embed')
+  const owners = new Map<Scope, SelectedEmbed>()
+  for (const scope of scopes) {
+    const [first] = scope.path
+    if (first === undefined) continue
+    const owner =
+      selected.find((item) => (item.alias ?? item.name) === first) ??
+      selected.find((item) => item.name === first)
+    if (!owner) throw notEmbedded(first)
+    owners.set(scope, owner)
+  }
+  return {
+    table,
+    alias,
+    items,
+    scope: scopes.find(({ path }) => path.length === 0) ?? NO_CONDITIONS,
+    embeds: selected.map((item) => {
+      const relationship = findRelationship(schema, table ?? unrelated(name), item)
+      const { to, cardinality } = relationship
+      const own = [...owners].flatMap(([scope, owner]) =>
+        owner === item ? [{ ...scope, path: scope.path.slice(1) }] : [],
+      )
+      const inner = freeAlias(to.name, aliases)
+      const node = planNode(schema, to, inner, item.items, own, [...aliases, inner])
+      const toOne = cardinality === 'many-to-one' || cardinality === 'one-to-one'
+      return { ...node, table: to, item, relationship, toOne }
+    }),
+  }
+}
+
+function freeAlias(name: string, taken: string[]): string {
+  let number = taken.length
+  while (taken.includes(`${name}_${number}`)) number++
+  return `${name}_${number}`
+}
+
+/** A table without relationships, for rows that belong to none. */
+const unrelated = (name: string): Table => ({
+  id: 0,
+  name,
+  isView: false,
+  columns: new Map(),
+  primaryKey: [],
+  uniques: [],
+})
+
+export const notEmbedded = (name: string) =>
+  restError(400, 'PGRST108', `'${name}' is not an embedded resource in this request`, {
+    hint: `Verify that '${name}' is included in the 'select' query parameter.`,
+  })

@@ -1,0 +1,258 @@
+/** @jest-environment <rootDir>/dev/testing/backendEnvironment.js */
+import { START_TIMEOUT } from '@/dev/testing/backend'
+
+import { startFixture } from './fixture/requests'
+
+let fixture: Awaited<ReturnType<typeof startFixture>>
+beforeAll(async () => {
+  fixture = await startFixture()
+}, START_TIMEOUT)
+afterAll(() => fixture.backend.close())
+
+const titles = (body: unknown) => (body as { title: string }[]).map(({ title }) => title)
+
+describe('filters', () => {
+  it.each([
+    ['title=in.("Noon, part \\"two\\"",Evening)', ['Noon, part "two"', 'Evening']],
+    ['id=in.()', []],
+    ['year=not.in.(1720,1801)', ['Evening']],
+    ['year=is.null', ['Night (unfinished)']],
+    ['price=not.is.null&year=gte.1801', ['Noon, part "two"']],
+    ['year=isdistinct.1720', ['Noon, part "two"', 'Evening', 'Night (unfinished)']],
+    ['title=ilike.*OON*', ['Noon, part "two"']],
+    ['title=like(any).{M*,E*}', ['Morning', 'Evening']],
+    ['year=gt(all).{1700,1801}', ['Evening']],
+    ['title=match.^[ME]', ['Morning', 'Evening']],
+    ['title=wfts(english).noon or evening', ['Noon, part "two"', 'Evening']],
+    ['tags=cs.{piano,violin}', ['Evening']],
+    ['tags=ov.{organ,violin}', ['Morning', 'Evening']],
+    ['seasons=adj.[3,5)', ['Morning']],
+    ['info->>key=eq.D', ['Noon, part "two"']],
+    ['info->parts->1->>name=eq.two', ['Morning']],
+    [
+      'or=(title.eq."Noon, part \\"two\\"",and(year.gt.1700,year.lt.1750))',
+      ['Morning', 'Noon, part "two"'],
+    ],
+    ['not.or=(year.is.null,tags.cs.{piano})', ['Morning']],
+    ['added_at=eq.2024-05-06T07:08:09.123456%2B00:00&id=eq.1', ['Morning']],
+    // A value stays a value, whatever it holds.
+    ["title=eq.x' or true --", []],
+    ['title=in.("x\') or (true")', []],
+  ])('%s', async (filter, expected) => {
+    const { body } = await fixture.send(`/works?select=title&order=id&${filter}`)
+    expect(titles(body)).toEqual(expected)
+  })
+})
+
+describe('selects', () => {
+  it.each([
+    [
+      'values inside JSON, casts and computed columns',
+      '/works?select=id::text,info->>key,first:info->parts->0,composers(full_name)&id=eq.1',
+      [{ id: '1', key: 'C', first: { name: 'one' }, composers: { full_name: 'Anna Berg' } }],
+    ],
+    [
+      'one object, a list, and a list through a junction',
+      '/works?select=sheets(pages),performances(instrument),musicians(name)&id=eq.1',
+      [
+        {
+          sheets: { pages: 40 },
+          performances: [{ instrument: 'organ' }, { instrument: 'voice' }],
+          musicians: [{ name: 'Ida' }, { name: 'Jon' }],
+        },
+      ],
+    ],
+    [
+      'two references to the same table by column and by constraint',
+      '/concerts?select=opening_id(title),closing:works!concerts_closing_id_fkey(title)&id=eq.2',
+      [{ opening_id: { title: 'Evening' }, closing: { title: 'Morning' } }],
+    ],
+    [
+      'references of a table to itself in both directions',
+      '/composers?select=teacher:teacher_id(first_name),pupils:composers!teacher_id(first_name)&id=eq.2',
+      [{ teacher: { first_name: 'Anna' }, pupils: [{ first_name: 'Clara' }] }],
+    ],
+    [
+      'relationships that a function computes',
+      '/composers?select=namesakes(first_name)&id=eq.2',
+      [{ namesakes: [{ first_name: 'Clara' }] }],
+    ],
+    [
+      'relationships of views',
+      '/old_works?select=name,composers(last_name),musicians(name)',
+      [
+        {
+          name: 'Morning',
+          composers: { last_name: 'Berg' },
+          musicians: [{ name: 'Ida' }, { name: 'Jon' }],
+        },
+      ],
+    ],
+    [
+      'columns of one and of many related rows spread into their parent',
+      '/composers?select=last_name,...works(title),...teacher_id(teacher:first_name)&id=eq.2',
+      [{ last_name: 'Lind', title: ['Noon, part "two"', 'Evening'], teacher: 'Anna' }],
+    ],
+    [
+      'sums by group',
+      '/works?select=composer_id,n:count(),price.sum()::int&order=composer_id.nullsfirst',
+      [
+        { composer_id: null, n: 1, sum: 1 },
+        { composer_id: 1, n: 1, sum: 12 },
+        { composer_id: 2, n: 2, sum: 8 },
+      ],
+    ],
+    ['names with any signs', '/odd names?select="say \\"hi\\""&"a,b"=eq.x', [{ 'say "hi"': 'y' }]],
+  ])('%s', async (_, path, expected) => {
+    expect((await fixture.send(path)).body).toEqual(expected)
+  })
+
+  it('keeps numbers, times and null as the database writes them', async () => {
+    const { text } = await fixture.send('/works?select=price,added_at,year&id=in.(1,4)&order=id')
+    expect(text.replace(/\s/g, '')).toBe(
+      '[{"price":12.00,"added_at":"2024-05-06T07:08:09.123456+00:00","year":1720},' +
+        '{"price":1.10,"added_at":"2024-05-06T07:08:09.123456+00:00","year":null}]',
+    )
+  })
+})
+
+describe('embedded resources', () => {
+  it.each([
+    [
+      'works?select=title,composers!inner()&composers.last_name=eq.Lind',
+      ['Noon, part "two"', 'Evening'],
+    ],
+    ['works?select=title,composers(last_name)&composers=is.null', ['Night (unfinished)']],
+    [
+      'works?select=title,composers(),sheets()&or=(composers.is.null,sheets.not.is.null)',
+      ['Morning', 'Noon, part "two"', 'Night (unfinished)'],
+    ],
+    [
+      'works?select=title,performances!inner(musicians!inner())&performances.musicians.name=eq.Jon',
+      ['Morning'],
+    ],
+    [
+      'works?select=title,composers()&order=composers(last_name).desc.nullslast,title',
+      ['Evening', 'Noon, part "two"', 'Morning', 'Night (unfinished)'],
+    ],
+  ])('choose and order the rows above them: %s', async (path, expected) => {
+    const { body } = await fixture.send(`/${path}${path.includes('order=') ? '' : '&order=id'}`)
+    expect(titles(body)).toEqual(expected)
+  })
+
+  it('have filters, order and limit of their own', async () => {
+    const own = 'works.order=year.desc&works.limit=1&works.tags=cs.{piano}'
+    const { body } = await fixture.send(`/composers?select=works(title)&order=id&${own}`)
+    expect(body).toEqual([{ works: [] }, { works: [{ title: 'Evening' }] }, { works: [] }])
+  })
+})
+
+describe('pages', () => {
+  it.each([
+    ['limit=2&offset=1', {}, 200, '1-2/*'],
+    ['limit=2&offset=1', { Prefer: 'count=exact' }, 206, '1-2/4'],
+    ['year=gt.1750', { Prefer: 'count=exact' }, 200, '0-1/2'],
+    ['', { Range: '2-9' }, 200, '2-3/*'],
+    ['id=eq.9', { Prefer: 'count=exact' }, 200, '*/0'],
+    ['offset=9', { Prefer: 'count=exact' }, 416, null],
+    ['limit=-1', {}, 416, null],
+  ])('%s %j', async (query, headers, status, range) => {
+    const answer = await fixture.send(`/works?${query}`, { headers })
+    expect([answer.status, answer.headers.get('content-range')]).toEqual([status, range])
+  })
+
+  it('answers HEAD with the count alone', async () => {
+    const headers = { Prefer: 'count=exact' }
+    const answer = await fixture.send('/works', { method: 'HEAD', headers })
+    expect([answer.text, answer.headers.get('content-range')]).toEqual(['', '0-3/4'])
+  })
+})
+
+describe('forms of the answer', () => {
+  it('gives one row as an object, without nulls where asked', async () => {
+    const headers = { Accept: 'application/vnd.pgrst.object+json;nulls=stripped' }
+    const { body } = await fixture.send('/works?select=title,year&id=eq.4', { headers })
+    expect(body).toEqual({ title: 'Night (unfinished)' })
+  })
+
+  it('writes CSV', async () => {
+    const headers = { Accept: 'text/csv' }
+    const { text } = await fixture.send('/works?select=title,year&id=in.(2,4)&order=id', {
+      headers,
+    })
+    expect(text).toBe('title,year\n"Noon, part ""two""",1801\n"Night (unfinished)",')
+  })
+})
+
+describe('refusals', () => {
+  it.each([
+    ['/wroks', 404, 'PGRST205', "Could not find the table 'public.wroks' in the schema cache"],
+    ['/works?select=nope', 400, '42703', 'column works.nope does not exist'],
+    ['/works?id=eq.x', 400, '22P02', 'invalid input syntax for type integer: "x"'],
+    [
+      '/works?select=halls(id)',
+      400,
+      'PGRST200',
+      "Could not find a relationship between 'works' and 'halls' in the schema cache",
+    ],
+    [
+      '/concerts?select=works(title)',
+      300,
+      'PGRST201',
+      "Could not embed because more than one relationship was found for 'concerts' and 'works'",
+    ],
+    [
+      '/works?composers.id=eq.1',
+      400,
+      'PGRST108',
+      "'composers' is not an embedded resource in this request",
+    ],
+    [
+      '/composers?select=works(id)&order=works(id)',
+      400,
+      'PGRST118',
+      "A related order on 'works' is not possible",
+    ],
+    [
+      '/works?select=composers(id)&composers=eq.1',
+      400,
+      'PGRST120',
+      "Bad operator on the 'composers' embedded resource",
+    ],
+    ['/diaries', 401, '42501', 'permission denied for table diaries'],
+    ['/a/b', 404, 'PGRST125', 'Invalid path specified in request URL'],
+  ])('%s', async (path, status, code, message) => {
+    expect(await fixture.send(path)).toMatchObject({ status, body: { code, message } })
+  })
+
+  it.each([
+    [{ Accept: 'application/vnd.pgrst.object+json' }, 406, 'PGRST116'],
+    [{ Accept: 'image/png' }, 406, 'PGRST107'],
+    [{ 'Accept-Profile': 'private' }, 406, 'PGRST106'],
+    [{ Prefer: 'handling=strict, nope=1' }, 400, 'PGRST122'],
+    [
+      { Authorization: 'Bearer eyJhbGciOiJIUzI1NiJ9.eyJyb2xlIjoic2VydmljZV9yb2xlIn0.x' },
+      401,
+      'PGRST301',
+    ],
+  ])('%j', async (headers, status, code) => {
+    expect(await fixture.send('/works', { headers })).toMatchObject({ status, body: { code } })
+  })
+
+  it('lists the relationships to choose from', async () => {
+    const { body } = await fixture.send('/concerts?select=works(title)')
+    expect(body).toMatchObject({
+      hint:
+        "Try changing 'works' to one of the following: 'works!concerts_closing_id_fkey', " +
+        "'works!concerts_opening_id_fkey'. Find the desired relationship in the 'details' key.",
+      details: [
+        {
+          cardinality: 'many-to-one',
+          embedding: 'concerts with works',
+          relationship: 'concerts_closing_id_fkey using concerts(closing_id) and works(id)',
+        },
+        { relationship: 'concerts_opening_id_fkey using concerts(opening_id) and works(id)' },
+      ],
+    })
+  })
+})

@@ -1,0 +1,122 @@
+import { restError } from './errors'
+import { closestName } from './closestName'
+import { type ColumnPair, type Relationship } from './relationships'
+import { type SchemaCache, type Table } from './schemaCache'
+import { type SelectedEmbed } from './selectParser'
+
+/** The one relationship that an embedded resource means. */
+export function findRelationship(
+  schema: SchemaCache,
+  from: Table,
+  embed: Pick<SelectedEmbed, 'name' | 'hint'>,
+): Relationship {
+  const all = schema.relationships.get(from.name) ?? []
+  const computed = all.find(
+    (relationship) =>
+      relationship.kind === 'computed' && relationship.procedure === embed.name && !embed.hint,
+  )
+  if (computed) return computed
+  const found = all.filter((relationship) => isMeant(relationship, embed))
+  const [only, another] = found
+  if (!only) throw notFound(schema, from, embed)
+  if (another) throw ambiguous(from, embed.name, found)
+  return only
+}
+
+function isMeant(
+  relationship: Relationship,
+  { name, hint }: Pick<SelectedEmbed, 'name' | 'hint'>,
+): boolean {
+  if (relationship.kind === 'computed') return false
+  const toItself = relationship.from === relationship.to
+  if (relationship.kind === 'junction') {
+    return relationship.to.name === name && (!hint || isHinted(relationship, hint))
+  }
+  if (relationship.to.name === name) {
+    // A table's own name means its rows below; the row above is asked for by its column.
+    if (toItself && relationship.holdsKey) return false
+    return !hint || isHinted(relationship, hint)
+  }
+  // A key's name or column means the table it points to, not the views over it.
+  if (hint || relationship.to.isView) return false
+  if (relationship.constraint === name) return !toItself || relationship.holdsKey
+  return relationship.holdsKey && isSingle(relationship.columns, ([here]) => here === name)
+}
+
+function isHinted(relationship: Relationship, hint: string): boolean {
+  if (relationship.kind === 'computed') return false
+  if (relationship.kind === 'junction') {
+    return [
+      relationship.junction.name,
+      relationship.arrival.constraint,
+      relationship.departure.constraint,
+    ].includes(hint)
+  }
+  return (
+    relationship.constraint === hint ||
+    isSingle(relationship.columns, ([here, there]) => here === hint || there === hint)
+  )
+}
+
+const isSingle = (columns: ColumnPair[], test: (pair: ColumnPair) => boolean): boolean =>
+  columns.length === 1 && columns.every(test)
+
+function notFound(
+  schema: SchemaCache,
+  from: Table,
+  { name, hint }: Pick<SelectedEmbed, 'name' | 'hint'>,
+) {
+  const related = (schema.relationships.get(from.name) ?? []).map(({ to }) => to.name)
+  const guess = hint ? undefined : closestName(name, related)
+  const using = hint ? ` using the hint '${hint}'` : ''
+  return restError(
+    400,
+    'PGRST200',
+    `Could not find a relationship between '${from.name}' and '${name}' in the schema cache`,
+    {
+      details:
+        `Searched for a foreign key relationship between '${from.name}' and '${name}'${using} ` +
+        `in the schema 'public', but no matches were found.`,
+      hint: guess === undefined ? null : `Perhaps you meant '${guess}' instead of '${name}'.`,
+    },
+  )
+}
+
+function ambiguous(from: Table, name: string, found: Relationship[]) {
+  const choices = found.map((relationship) => `'${name}!${hintFor(relationship)}'`).join(', ')
+  return restError(
+    300,
+    'PGRST201',
+    `Could not embed because more than one relationship was found for '${from.name}' and '${name}'`,
+    {
+      hint:
+        `Try changing '${name}' to one of the following: ${choices}. ` +
+        `Find the desired relationship in the 'details' key.`,
+      details: found.map((relationship) => ({
+        cardinality: relationship.cardinality,
+        embedding: `${from.name} with ${relationship.to.name}`,
+        relationship: describe(relationship),
+      })),
+    },
+  )
+}
+
+function hintFor(relationship: Relationship): string {
+  if (relationship.kind === 'key') return relationship.constraint
+  return relationship.kind === 'junction' ? relationship.junction.name : relationship.procedure
+}
+
+function describe(relationship: Relationship): string {
+  const here = (columns: ColumnPair[]) => columns.map(([name]) => name).join(', ')
+  const there = (columns: ColumnPair[]) => columns.map(([, name]) => name).join(', ')
+  if (relationship.kind === 'computed') return relationship.procedure
+  if (relationship.kind === 'key') {
+    const { constraint, from, to, columns } = relationship
+    return `${constraint} using ${from.name}(${here(columns)}) and ${to.name}(${there(columns)})`
+  }
+  const { junction, arrival, departure } = relationship
+  return (
+    `${junction.name} using ${arrival.constraint}(${there(arrival.columns)}) ` +
+    `and ${departure.constraint}(${here(departure.columns)})`
+  )
+}

@@ -1,0 +1,192 @@
+import { type Table } from './schemaCache'
+import { type ViewOrigins } from './viewOrigins'
+
+export interface ForeignKey {
+  name: string
+  from: Table
+  to: Table
+  columns: ColumnPair[]
+}
+
+/** Equal columns of two tables that are joined. */
+export type ColumnPair = [here: string, there: string]
+
+type View = Table
+
+interface Link {
+  from: Table
+  to: Table
+  cardinality: 'many-to-one' | 'one-to-one' | 'one-to-many' | 'many-to-many'
+}
+
+/** Through a foreign key of one of both tables. */
+export interface KeyRelationship extends Link {
+  kind: 'key'
+  constraint: string
+  columns: ColumnPair[]
+  /** Whether the foreign key belongs to `from`. */
+  holdsKey: boolean
+}
+
+/** Through a table whose primary key consists of references to both. */
+export interface JunctionRelationship extends Link {
+  kind: 'junction'
+  junction: Table
+  /** From the first table to the junction, and from the junction to the second. */
+  arrival: { constraint: string; columns: ColumnPair[] }
+  departure: { constraint: string; columns: ColumnPair[] }
+}
+
+/** Through a function that takes a row of the first table. */
+export interface ComputedRelationship extends Link {
+  kind: 'computed'
+  procedure: string
+}
+
+export type Relationship = KeyRelationship | JunctionRelationship | ComputedRelationship
+
+interface ComputedLink {
+  name: string
+  from: Table
+  to: Table
+  toOne: boolean
+}
+
+const invert = (columns: ColumnPair[]) => columns.map(([here, there]): ColumnPair => [there, here])
+
+export function relationshipsOf(
+  tables: Table[],
+  foreignKeys: ForeignKey[],
+  origins: ViewOrigins,
+  computed: ComputedLink[],
+): Map<string, Relationship[]> {
+  const views = tables.filter((table) => table.isView)
+  for (const view of views) view.primaryKey = keyOfView(view, origins)
+
+  const relationships = [
+    ...foreignKeys.flatMap((key) => keyRelationships(key, views, origins)),
+    ...junctionRelationships(foreignKeys, views, origins),
+    ...computed.map(({ name, from, to, toOne }): ComputedRelationship => ({
+      kind: 'computed',
+      procedure: name,
+      from,
+      to,
+      cardinality: toOne ? 'many-to-one' : 'one-to-many',
+    })),
+  ]
+  const byTable = new Map<string, Relationship[]>()
+  for (const relationship of relationships) {
+    const { name } = relationship.from
+    byTable.set(name, [...(byTable.get(name) ?? []), relationship])
+  }
+  return byTable
+}
+
+function keyRelationships(key: ForeignKey, views: View[], origins: ViewOrigins): KeyRelationship[] {
+  const holding = key.columns.map(([name]) => name)
+  const isUnique = key.from.uniques.some(
+    (unique) => unique.length === holding.length && unique.every((name) => holding.includes(name)),
+  )
+  return appearances(key.from, holding, views, origins).flatMap((from) =>
+    appearances(
+      key.to,
+      key.columns.map(([, name]) => name),
+      views,
+      origins,
+    ).flatMap((to): KeyRelationship[] => {
+      const columns = from.columns.map((name, at): ColumnPair => [name, to.columns[at] ?? ''])
+      return [
+        {
+          kind: 'key',
+          constraint: key.name,
+          from: from.table,
+          to: to.table,
+          cardinality: isUnique ? 'one-to-one' : 'many-to-one',
+          columns,
+          holdsKey: true,
+        },
+        {
+          kind: 'key',
+          constraint: key.name,
+          from: to.table,
+          to: from.table,
+          cardinality: isUnique ? 'one-to-one' : 'one-to-many',
+          columns: invert(columns),
+          holdsKey: false,
+        },
+      ]
+    }),
+  )
+}
+
+function junctionRelationships(
+  foreignKeys: ForeignKey[],
+  views: View[],
+  origins: ViewOrigins,
+): JunctionRelationship[] {
+  const belongsToKey = ({ from, columns }: ForeignKey) =>
+    columns.every(([name]) => from.primaryKey.includes(name))
+  const ends = (key: ForeignKey) =>
+    appearances(
+      key.to,
+      key.columns.map(([, name]) => name),
+      views,
+      origins,
+    ).map(({ table, columns }) => ({
+      table,
+      columns: key.columns.map(([name], at): ColumnPair => [name, columns[at] ?? '']),
+    }))
+  const candidates = foreignKeys.filter(belongsToKey)
+  return candidates.flatMap((first) =>
+    candidates
+      .filter((second) => second !== first && second.from === first.from)
+      .flatMap((second) =>
+        ends(first).flatMap((start) =>
+          ends(second).map((end): JunctionRelationship => ({
+            kind: 'junction',
+            from: start.table,
+            to: end.table,
+            cardinality: 'many-to-many',
+            junction: first.from,
+            arrival: { constraint: first.name, columns: invert(start.columns) },
+            departure: { constraint: second.name, columns: end.columns },
+          })),
+        ),
+      ),
+  )
+}
+
+/** A table's columns, and the views that show all of them. */
+function appearances(
+  table: Table,
+  columns: string[],
+  views: View[],
+  origins: ViewOrigins,
+): { table: Table; columns: string[] }[] {
+  const shown = views.flatMap((view) => {
+    const names = columns.map((column) => shownAs(view, table, column, origins))
+    return names.every((name) => name !== undefined) ? [{ table: view, columns: names }] : []
+  })
+  return [{ table, columns }, ...shown]
+}
+
+function shownAs(
+  view: View,
+  table: Table,
+  column: string,
+  origins: ViewOrigins,
+): string | undefined {
+  for (const [name, origin] of origins.get(view.id) ?? []) {
+    if (origin.table === table && origin.column === column) return name
+  }
+  return undefined
+}
+
+/** A view has the primary key of the first table whose key it shows whole. */
+function keyOfView(view: View, origins: ViewOrigins): string[] {
+  for (const { table } of origins.get(view.id)?.values() ?? []) {
+    const names = table.primaryKey.map((column) => shownAs(view, table, column, origins))
+    if (names.length > 0 && names.every((name) => name !== undefined)) return names
+  }
+  return []
+}

@@ -1,0 +1,160 @@
+import { Hono } from 'hono'
+import { type Claims, type Queries } from '../database'
+import { type Backend } from '../server'
+import { bearerToken, callerOf } from '../tokens'
+import { type RestRequest } from './answer'
+import { closestName } from './closestName'
+import { errorAnswer, restError } from './errors'
+import { acceptedFormat } from './mediaType'
+import { describeSchema } from './openApi'
+import { parsePreferences } from './preferences'
+import { callProcedure, findCall } from './procedureRequest'
+import { parseQuery } from './queryString'
+import { loadSchema, type SchemaCache, type Table } from './schemaCache'
+import { deleteRows, insertRows, putRow, readTable, updateRows } from './tableRequest'
+
+export interface RestOptions {
+  /** No answer has more rows. */
+  maxRows?: number
+  /** Callers may come without a key of this backend. */
+  isOpen?: boolean
+}
+
+const NAME = '[^/]+'
+
+/** Tables, views and procedures of the schema `public`. */
+export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
+  const schema = keepSchema(backend)
+  const app = new Hono()
+
+  const handle = async (
+    raw: Request,
+    work: (request: RestRequest) => Promise<Response>,
+    parse: Parameters<typeof parseQuery>[1] = {},
+  ): Promise<Response> => {
+    let caller: Claims = { role: 'anon' }
+    try {
+      if (!options.isOpen || sendsToken(raw)) caller = await callerOf(raw, backend)
+      assertProfile(raw)
+      const { searchParams } = new URL(raw.url)
+      return await work({
+        method: raw.method,
+        headers: raw.headers,
+        body: await raw.text(),
+        caller,
+        schema: await schema(),
+        query: parseQuery(searchParams, parse),
+        preferences: parsePreferences(raw.headers.get('prefer')),
+        format: acceptedFormat(raw.headers.get('accept')),
+        maxRows: options.maxRows,
+      })
+    } catch (error) {
+      return errorAnswer(error, caller.role !== 'anon').toResponse()
+    }
+  }
+
+  const run = (
+    request: RestRequest,
+    path: string,
+    isRead: boolean,
+    work: (tx: Queries) => Promise<Response>,
+  ) =>
+    backend.db.asCaller(request.caller, work, {
+      method: request.method,
+      path,
+      headers: Object.fromEntries(request.headers),
+      cookies: cookiesOf(request.headers),
+      readOnly: isRead,
+      timezone: request.preferences.timezone,
+      rollback: request.preferences.tx === 'rollback',
+    })
+
+  app.all('/', (c) =>
+    handle(c.req.raw, async (request) =>
+      Response.json(describeSchema(request.schema, backend.baseUrl), {
+        headers: { 'Content-Type': 'application/openapi+json; charset=utf-8' },
+      }),
+    ),
+  )
+
+  app.all(`/rpc/:name{${NAME}}`, (c) => {
+    const isGet = c.req.method === 'GET' || c.req.method === 'HEAD'
+    const name = c.req.param('name')
+    return handle(
+      c.req.raw,
+      async (request) => {
+        const call = findCall(request, name)
+        const isRead = isGet || !call.procedure.volatile
+        return run(request, `/rpc/${name}`, isRead, (tx) => callProcedure(request, tx, call))
+      },
+      { takesArguments: isGet },
+    )
+  })
+
+  app.all(`/:name{${NAME}}`, (c) =>
+    handle(c.req.raw, async (request) => {
+      const name = c.req.param('name')
+      const work = TABLE_REQUESTS[request.method]
+      if (!work) {
+        throw restError(405, 'PGRST117', `Unsupported HTTP method: ${request.method}`)
+      }
+      const table = request.schema.tables.get(name) ?? unknownTable(request.schema, name)
+      return run(request, `/${name}`, work === readTable, (tx) => work(request, tx, table))
+    }),
+  )
+
+  app.all('*', (c) =>
+    handle(c.req.raw, () => {
+      throw restError(404, 'PGRST125', 'Invalid path specified in request URL')
+    }),
+  )
+  return app
+}
+
+const TABLE_REQUESTS: Record<
+  string,
+  (request: RestRequest, tx: Queries, table: Table) => Promise<Response>
+> = {
+  GET: readTable,
+  HEAD: readTable,
+  POST: insertRows,
+  PUT: putRow,
+  PATCH: updateRows,
+  DELETE: deleteRows,
+}
+
+/** The schema is read once, and again after `notify pgrst, 'reload schema'`. */
+function keepSchema({ db, onClose }: Backend): () => Promise<SchemaCache> {
+  let schema: Promise<SchemaCache> | undefined
+  const stop = db.listen('pgrst', () => {
+    schema = undefined
+  })
+  onClose(async () => (await stop)())
+  return () => (schema ??= db.asOwner(loadSchema))
+}
+
+function unknownTable(schema: SchemaCache, name: string): never {
+  const guess = closestName(name, schema.tables.keys())
+  const message = `Could not find the table 'public.${name}' in the schema cache`
+  throw restError(404, 'PGRST205', message, {
+    hint: guess === undefined ? null : `Perhaps you meant the table 'public.${guess}'`,
+  })
+}
+
+function assertProfile({ method, headers }: Request): void {
+  const isRead = method === 'GET' || method === 'HEAD'
+  const profile = headers.get(isRead ? 'accept-profile' : 'content-profile')
+  if (profile === null || profile === 'public') return
+  throw restError(406, 'PGRST106', 'The schema must be one of the following: public')
+}
+
+/** Whether a caller sends a token at all, and not just any text that fills the header. */
+const sendsToken = (request: Request): boolean => bearerToken(request)?.includes('.') ?? false
+
+const cookiesOf = (headers: Headers): Record<string, string> =>
+  Object.fromEntries(
+    (headers.get('cookie') ?? '')
+      .split(';')
+      .map((pair) => /^\s*([^=]+)=(.*)$/.exec(pair))
+      .flatMap((match) => (match ? [[match[1] ?? '', match[2] ?? '']] : [])),
+  )

@@ -1,0 +1,125 @@
+import { type Server } from 'node:http'
+import { createAdaptorServer } from '@hono/node-server'
+import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { cors } from 'hono/cors'
+import { HTTPException } from 'hono/http-exception'
+import { authRoutes } from './auth/routes'
+import { type Database } from './database'
+import { HttpError } from './httpErrors'
+import { mailboxRoutes } from './mailbox'
+import { attachRealtime } from './realtime/socket'
+import { restRoutes } from './rest/routes'
+import { startSchedule } from './schedule'
+import { storageRoutes } from './storage/routes'
+
+/** What every service of the backend works with. */
+export interface Backend {
+  db: Database
+  /** Signs the tokens. */
+  secret: string
+  baseUrl: string
+  onClose(work: () => Promise<void> | void): void
+}
+
+export interface ServerOptions {
+  db: Database
+  secret: string
+  /** 0 takes any free port. */
+  port: number
+  /** Serve foreign tables: callers need no key, and answers have no row limit. */
+  isOpen?: boolean
+}
+
+const BODY_LIMIT_MB = 60
+// Pages from elsewhere must not read a developer's mailbox or tables.
+const LOCAL_ORIGIN = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
+
+/** Starts all services on 127.0.0.1. */
+export async function startServer(
+  options: ServerOptions,
+): Promise<{ port: number; backend: Backend; close(): Promise<void> }> {
+  const closing: (() => Promise<void> | void)[] = []
+  const backend: Backend = {
+    db: options.db,
+    secret: options.secret,
+    baseUrl: '',
+    onClose: (work) => closing.push(work),
+  }
+  let app = new Hono()
+  const server = createAdaptorServer({ fetch: (request, env) => app.fetch(request, env) }) as Server
+  const port = await listen(server, options.port)
+  backend.baseUrl = `http://127.0.0.1:${port}`
+  app = compose(backend, options.isOpen ?? false)
+  attachRealtime(server, backend)
+  startSchedule(backend)
+  return {
+    port,
+    backend,
+    async close() {
+      for (const work of closing.reverse()) await work()
+      const closed = new Promise((resolve) => server.close(resolve))
+      server.closeAllConnections()
+      await closed
+    },
+  }
+}
+
+function compose(backend: Backend, isOpen: boolean): Hono {
+  const app = new Hono()
+  app.use(
+    cors({
+      origin: (origin) => (LOCAL_ORIGIN.test(origin) ? origin : null),
+      allowMethods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE', 'OPTIONS'],
+      exposeHeaders: [
+        'Content-Range',
+        'Content-Location',
+        'Content-Profile',
+        'Location',
+        'Preference-Applied',
+        'Proxy-Status',
+        'Range-Unit',
+      ],
+      maxAge: 3600,
+    }),
+  )
+  app.use(
+    bodyLimit({
+      maxSize: BODY_LIMIT_MB * 1024 * 1024,
+      onError: () =>
+        new HttpError(413, {
+          code: 'body_too_large',
+          message: `The request body is larger than ${BODY_LIMIT_MB} MB`,
+          details: null,
+          hint: null,
+        }).toResponse(),
+    }),
+  )
+  app.route('/rest/v1', restRoutes(backend, isOpen ? { isOpen: true } : { maxRows: 10_000 }))
+  app.route('/auth/v1', authRoutes(backend))
+  app.route('/storage/v1', storageRoutes(backend))
+  app.route('/mailbox', mailboxRoutes(backend))
+  app.onError((error) => {
+    if (error instanceof HttpError) return error.toResponse()
+    if (error instanceof HTTPException) return error.getResponse()
+    console.error(error)
+    return Response.json({ message: 'Unexpected failure of the backend' }, { status: 500 })
+  })
+  return app
+}
+
+function listen(server: Server, port: number): Promise<number> {
+  return new Promise((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) =>
+      reject(
+        error.code === 'EADDRINUSE'
+          ? new Error(`Port ${port} is taken. Stop what runs there, or choose another with --port.`)
+          : error,
+      ),
+    )
+    server.listen(port, '127.0.0.1', () => {
+      const address = server.address()
+      resolve(typeof address === 'object' && address ? address.port : port)
+    })
+  })
+}

@@ -1,0 +1,105 @@
+import { createHash } from 'node:crypto'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { Database } from './database'
+import { startServer } from './server'
+import { applySqlFiles, sqlFilesIn } from './sqlFiles'
+
+const ROOT = join(__dirname, '../..')
+const PRELUDE = join(__dirname, 'prelude.sql')
+const MIGRATIONS = join(ROOT, 'supabase/migrations')
+const SEED = join(ROOT, 'supabase/seed')
+const ENGINE = join(ROOT, 'node_modules/@electric-sql/pglite/package.json')
+
+export const STATE = join(ROOT, '.backend')
+const SNAPSHOTS = join(STATE, 'snapshots')
+
+const schemaFiles = () => [PRELUDE, ...sqlFilesIn(MIGRATIONS)]
+
+function filesBelow(folder: string): string[] {
+  if (!existsSync(folder)) return []
+  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(folder, name))
+    .filter((file) => statSync(file).isFile())
+    .sort()
+}
+
+function hashOf(files: string[]): string {
+  const hash = createHash('sha256')
+  for (const file of files) hash.update(readFileSync(file)).update('\0')
+  return hash.digest('hex').slice(0, 16)
+}
+
+/** Changes with every change of the tables and of the database engine. */
+export const schemaVersion = (): string => hashOf([ENGINE, ...schemaFiles()])
+
+/** A new empty database to which the files of a folder were applied. */
+export async function openWithScripts(folder: string): Promise<Database> {
+  const db = await Database.open({ withExtensions: true })
+  await applySqlFiles(db, [PRELUDE, ...sqlFilesIn(folder)])
+  return db
+}
+
+/** The migrated database as a file, with or without the demo community; made when missing. */
+export async function snapshotOf(options: { seeded: boolean; secret: string }): Promise<Blob> {
+  const seedFile = join(SEED, 'seed.ts')
+  if (!options.seeded || !existsSync(seedFile)) {
+    return keptSnapshot('migrated', schemaVersion(), async () => {
+      console.log('Building the database from the migrations …')
+      const db = await Database.open()
+      await applySqlFiles(db, schemaFiles())
+      return db
+    })
+  }
+  const version = hashOf([ENGINE, ...schemaFiles(), ...filesBelow(SEED)])
+  return keptSnapshot('seeded', version, async () => {
+    const snapshot = await snapshotOf({ ...options, seeded: false })
+    console.log('Filling the database with the demo community …')
+    const db = await Database.open({ snapshot })
+    const server = await startServer({ db, secret: options.secret, port: 0 })
+    await runSeed(seedFile, server.backend)
+    await server.close()
+    return db
+  })
+}
+
+type Seed = (backend: Awaited<ReturnType<typeof startServer>>['backend']) => Promise<void>
+
+async function runSeed(file: string, backend: Parameters<Seed>[0]): Promise<void> {
+  const { seed } = (await import(pathToFileURL(file).href)) as { seed: Seed }
+  await seed(backend)
+}
+
+/** Reads the snapshot of this version, or builds it and drops those of older versions. */
+async function keptSnapshot(
+  kind: 'migrated' | 'seeded',
+  version: string,
+  build: () => Promise<Database>,
+): Promise<Blob> {
+  const file = join(SNAPSHOTS, `${kind}-${version}.tar`)
+  if (existsSync(file)) return new Blob([readFileSync(file)])
+  const db = await build()
+  const snapshot = await db.snapshot()
+  await db.close()
+  mkdirSync(SNAPSHOTS, { recursive: true })
+  const old = readdirSync(SNAPSHOTS).filter((name) => name.startsWith(`${kind}-`))
+  // Another process may build the same one: whoever is last replaces it whole.
+  const draft = `${file}.${process.pid}`
+  writeFileSync(draft, Buffer.from(await snapshot.arrayBuffer()))
+  renameSync(draft, file)
+  for (const name of old) {
+    if (name.endsWith('.tar') && !file.endsWith(name))
+      rmSync(join(SNAPSHOTS, name), { force: true })
+  }
+  return snapshot
+}

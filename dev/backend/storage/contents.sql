@@ -1,0 +1,20 @@
+-- The files themselves, beside the rows that describe them: one state folder holds both.
+create schema if not exists storage_contents;
+
+create table if not exists storage_contents.files (
+  object_id uuid primary key references storage.objects (id) on delete cascade,
+  bytes bytea not null
+);
+
+-- Called under the role of the uploader, whose right to the object the row rules have just tested.
+create or replace function storage_contents.write(p_bucket text, p_name text, p_bytes bytea)
+returns uuid language sql security definer set search_path = '' as $$
+  insert into storage_contents.files (object_id, bytes)
+  select id, p_bytes from storage.objects where bucket_id = p_bucket and name = p_name
+  on conflict (object_id) do update set bytes = excluded.bytes
+  returning object_id
+$$;
+
+grant usage on schema storage_contents to anon, authenticated, service_role;
+grant execute on function storage_contents.write(text, text, bytea)
+  to anon, authenticated, service_role;

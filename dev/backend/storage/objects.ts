@@ -1,0 +1,217 @@
+import { createHash, randomUUID } from 'node:crypto'
+
+import type { Claims, Queries } from '../database'
+import type { Backend } from '../server'
+
+import { invalidRequest, objectNotFound, StorageError } from './storageError'
+import { assertAllowed, type BucketLimits, type Upload } from './uploadBody'
+
+export interface StoredObject {
+  id: string
+  name: string
+  bucket_id: string
+  version: string
+  created_at: string
+  updated_at: string
+  metadata: { eTag: string; size: number; mimetype: string; cacheControl: string }
+  user_metadata: unknown
+}
+
+interface Bucket extends BucketLimits {
+  id: string
+  public: boolean
+}
+
+/** The letters that the hosted service takes in a name. */
+const NAME = /^[\w/!\-.*'() &$@=;:+,?]+$/
+
+/** A name is a plain path below its bucket: nothing in it may lead elsewhere. */
+export function assertName(name: unknown): asserts name is string {
+  const parts =
+    typeof name === 'string' && name.length <= 1024 && NAME.test(name) && name.split('/')
+  if (!parts || parts.some((part) => part === '' || part === '.' || part === '..')) {
+    throw new StorageError(400, 'InvalidKey', `Invalid key: ${String(name).slice(0, 200)}`)
+  }
+}
+
+export async function findBucket({ db }: Backend, id: string): Promise<Bucket> {
+  const { rows } = await db.asOwner((tx) =>
+    tx.query<Bucket>(
+      `select id, public, file_size_limit::float8 as file_size_limit, allowed_mime_types
+         from storage.buckets where id = $1`,
+      [id],
+    ),
+  )
+  if (!rows[0]) throw new StorageError(404, 'Bucket not found', 'Bucket not found')
+  return rows[0]
+}
+
+export interface Target {
+  bucket: string
+  name: string
+  upsert: boolean
+}
+
+/** Row and bytes are written in one transaction: a refused row leaves no file. */
+export async function saveObject(
+  backend: Backend,
+  caller: Claims,
+  target: Target,
+  upload: Upload,
+): Promise<{ Id: string; Key: string }> {
+  const { bucket, name } = target
+  assertName(name)
+  assertAllowed(upload, await findBucket(backend, bucket))
+  const id = await backend.db.asCaller(caller, async (tx) => {
+    await writeRow(tx, caller, target, upload)
+    const { rows } = await tx.query<{ id: string }>(
+      'select storage_contents.write($1, $2, $3)::text as id',
+      [bucket, name, upload.bytes],
+    )
+    return rows[0]?.id ?? ''
+  })
+  return { Id: id, Key: `${bucket}/${name}` }
+}
+
+async function writeRow(tx: Queries, caller: Claims, target: Target, upload: Upload) {
+  const { bytes, contentType, cacheControl, userMetadata } = upload
+  const metadata = {
+    eTag: `"${createHash('md5').update(bytes).digest('hex')}"`,
+    size: bytes.length,
+    mimetype: contentType,
+    cacheControl,
+    lastModified: new Date().toISOString(),
+    contentLength: bytes.length,
+    httpStatusCode: 200,
+  }
+  // Without `returning`: the rules may let a member write what the member may not read.
+  await tx.query(
+    `insert into storage.objects
+       (id, bucket_id, name, owner, owner_id, version, metadata, user_metadata)
+     values (gen_random_uuid(), $1, $2, $3::text::uuid, $3, $4, $5::text::jsonb, $6::text::jsonb)
+     ${target.upsert ? OVERWRITE : ''}`,
+    [
+      target.bucket,
+      target.name,
+      caller.sub ?? null,
+      randomUUID(),
+      JSON.stringify(metadata),
+      userMetadata === null ? null : JSON.stringify(userMetadata),
+    ],
+  )
+}
+
+const OVERWRITE = `
+  on conflict (bucket_id, name) do update
+    set owner = excluded.owner, owner_id = excluded.owner_id, version = excluded.version,
+        metadata = excluded.metadata, user_metadata = excluded.user_metadata, updated_at = now()`
+
+/** The row of an object that the caller may see. */
+export async function findObject(tx: Queries, bucket: string, name: string): Promise<StoredObject> {
+  const { rows } = await tx.query<{ object: StoredObject }>(
+    'select to_jsonb(o) as object from storage.objects o where bucket_id = $1 and name = $2',
+    [bucket, name],
+  )
+  if (!rows[0]) throw objectNotFound()
+  return rows[0].object
+}
+
+export async function readBytes({ db }: Backend, object: StoredObject): Promise<Uint8Array> {
+  const { rows } = await db.asOwner((tx) =>
+    tx.query<{ bytes: Uint8Array }>(
+      'select bytes from storage_contents.files where object_id = $1',
+      [object.id],
+    ),
+  )
+  if (!rows[0]) throw objectNotFound()
+  return rows[0].bytes
+}
+
+/** Deletes what the caller may delete and answers only that; other names are left alone. */
+export async function removeObjects(
+  { db }: Backend,
+  caller: Claims,
+  bucket: string,
+  names: string[],
+): Promise<StoredObject[]> {
+  return db.asCaller(caller, async (tx) => {
+    await allowDeletes(tx)
+    const { rows } = await tx.query<{ object: StoredObject }>(
+      `delete from storage.objects o where bucket_id = $1
+          and name in (select jsonb_array_elements_text($2::text::jsonb))
+       returning to_jsonb(o) as object`,
+      [bucket, JSON.stringify(names)],
+    )
+    return rows.map((row) => row.object)
+  })
+}
+
+export async function allowDeletes(tx: Queries) {
+  await tx.query(`select set_config('storage.allow_delete_query', 'true', true)`)
+}
+
+export async function moveObject(
+  { db }: Backend,
+  caller: Claims,
+  from: { bucket: string; name: string },
+  to: { bucket: string; name: string },
+) {
+  assertName(to.name)
+  await db.asCaller(caller, async (tx) => {
+    const object = await findObject(tx, from.bucket, from.name)
+    const { rows } = await tx.query(
+      `update storage.objects set bucket_id = $2, name = $3, updated_at = now()
+        where id = $1 returning id`,
+      [object.id, to.bucket, to.name],
+    )
+    if (!rows.length) throw objectNotFound()
+  })
+}
+
+const SORTED_BY = ['name', 'updated_at', 'created_at', 'last_accessed_at']
+
+export interface ListOptions {
+  prefix?: string
+  search?: string
+  limit?: number
+  offset?: number
+  sortBy?: { column?: string; order?: string }
+}
+
+/** One level of a bucket: files with their row, folders with a name alone. */
+export async function listObjects(
+  { db }: Backend,
+  caller: Claims,
+  bucket: string,
+  options: ListOptions,
+): Promise<Partial<StoredObject>[]> {
+  const folder = String(options.prefix ?? '').replace(/^\/+|\/+$/g, '')
+  const column = options.sortBy?.column ?? 'name'
+  if (!SORTED_BY.includes(column)) throw invalidRequest(`Cannot sort by ${column}`)
+  const direction = options.sortBy?.order === 'desc' ? 'desc' : 'asc'
+  const { rows } = await db.asCaller(caller, (tx) =>
+    tx.query<{ entry: Partial<StoredObject> }>(
+      `with below as (
+         select o.*, substr(o.name, length($2) + 1) as path
+           from storage.objects o where o.bucket_id = $1 and starts_with(o.name, $2)
+       ), entries as (
+         select path as name, id, updated_at, created_at, last_accessed_at, metadata
+           from below where position('/' in path) = 0
+         union all
+         select distinct split_part(path, '/', 1), null::uuid, null::timestamptz,
+                null::timestamptz, null::timestamptz, null::jsonb
+           from below where position('/' in path) > 0
+       )
+       select to_jsonb(e) as entry from entries e where starts_with(lower(name), lower($3))
+        order by ${column} ${direction}, name limit $4 offset $5`,
+      [
+        bucket,
+        folder && `${folder}/`,
+        String(options.search ?? ''),
+        Number(options.limit) || 100,
+        Number(options.offset) || 0,
+      ],
+    ),
+  )
+  return rows.map((row) => row.entry)
+}

@@ -1,0 +1,28 @@
+import type { Context } from 'hono'
+
+import type { Claims } from '../database'
+import type { Backend } from '../server'
+import { bearerToken, readClaims } from '../tokens'
+
+import { invalidRequest } from './storageError'
+
+/** Who sends a request; a token that does not hold is refused in the storage service's own form. */
+export async function storageCaller(c: Context, backend: Backend): Promise<Claims> {
+  const token = bearerToken(c.req.raw) ?? c.req.header('apikey')
+  return token ? readClaims(token, backend.secret) : { role: 'anon' }
+}
+
+export async function jsonBody(c: Context): Promise<Record<string, unknown>> {
+  const body: unknown = await c.req.json().catch(() => null)
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) {
+    throw invalidRequest('The body must be a JSON object')
+  }
+  return body as Record<string, unknown>
+}
+
+export function namesOf(value: unknown): string[] {
+  if (!Array.isArray(value) || !value.every((each) => typeof each === 'string')) {
+    throw invalidRequest('A list of paths is expected')
+  }
+  return value
+}

@@ -1,0 +1,106 @@
+/** @jest-environment <rootDir>/dev/testing/backendEnvironment.js */
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+
+const JPEG = { contentType: 'image/jpeg' }
+
+let backend: TestBackend
+let member: { client: Client; id: string }
+let stranger: { client: Client; id: string }
+beforeAll(async () => {
+  backend = await startBackend(['--sql', 'dev/backend/storage/fixture'])
+  member = await backend.signUp()
+  stranger = await backend.signUp()
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+const bytes = (...values: number[]) => new Uint8Array(values).buffer
+
+test('a public picture is read by anybody, with its type and a tag to ask again by', async () => {
+  const avatars = member.client.storage.from('avatars')
+  const path = `${member.id}/face.jpg`
+  expect((await avatars.upload(path, bytes(255, 216, 0), JPEG)).error).toBeNull()
+
+  const address = avatars.getPublicUrl(path).data.publicUrl
+  const picture = await fetch(address)
+  expect(picture.headers.get('content-type')).toBe('image/jpeg')
+  expect([...new Uint8Array(await picture.arrayBuffer())]).toEqual([255, 216, 0])
+  const etag = picture.headers.get('etag') ?? ''
+  expect((await fetch(address, { headers: { 'If-None-Match': etag } })).status).toBe(304)
+
+  const twice = await avatars.upload(path, bytes(1), JPEG)
+  expect(twice.error).toMatchObject({ statusCode: '409', message: 'The resource already exists' })
+})
+
+test('a browser sends a file as a form', async () => {
+  const letters = member.client.storage.from('letters')
+  const path = `${member.id}/hello.txt`
+  const file = new Blob(['你好'], { type: 'text/plain' })
+  expect((await letters.upload(path, file)).error).toBeNull()
+  expect(await (await letters.download(path)).data?.text()).toBe('你好')
+})
+
+test('row rules hold for every way to a file, and a refusal leaves none', async () => {
+  const path = `${member.id}/secret.txt`
+  const own = member.client.storage.from('letters')
+  const foreign = stranger.client.storage.from('letters')
+  await own.upload(path, bytes(1))
+
+  const intruded = await foreign.upload(`${member.id}/planted.txt`, bytes(1))
+  expect(intruded.error).toMatchObject({
+    statusCode: '403',
+    message: 'new row violates row-level security policy',
+  })
+  expect((await foreign.download(path)).error).not.toBeNull()
+  expect((await foreign.createSignedUrl(path, 60)).error?.message).toBe('Object not found')
+  expect((await foreign.remove([path])).data).toEqual([])
+  expect((await fetch(own.getPublicUrl(path).data.publicUrl)).status).toBe(400)
+
+  const names = (await own.list(member.id)).data?.map((file) => file.name)
+  expect(names).toContain('secret.txt')
+  expect(names).not.toContain('planted.txt')
+  expect((await own.remove([path])).data).toMatchObject([{ name: path }])
+  expect((await own.download(path)).error).not.toBeNull()
+})
+
+test('a signed address opens one file until it expires', async () => {
+  const letters = member.client.storage.from('letters')
+  const path = `${member.id}/lent.txt`
+  await letters.upload(path, bytes(1))
+  await letters.upload(`${member.id}/kept.txt`, bytes(2))
+  const address = (await letters.createSignedUrl(path, 2)).data?.signedUrl ?? ''
+  expect((await fetch(address)).status).toBe(200)
+  expect((await fetch(address.replace('lent', 'kept'))).status).toBe(400)
+
+  await new Promise((resolve) => setTimeout(resolve, 3000))
+  const late = await fetch(address)
+  expect(late.status).toBe(400)
+  expect(await late.json()).toMatchObject({ error: 'InvalidJWT' })
+})
+
+test.each([
+  ['a way out of the folder', '/..%2F..%2Fother.jpg', 'InvalidKey'],
+  ['an empty folder name', '/%2Fa.jpg', 'InvalidKey'],
+  ['a control character', '/a%00.jpg', 'InvalidKey'],
+  ['a letter that hosted projects refuse', '/照片.jpg', 'InvalidKey'],
+])('%s is no path', async (_, path, error) => {
+  const { data } = await member.client.auth.getSession()
+  const reply = await fetch(`${backend.url}/storage/v1/object/avatars/${member.id}${path}`, {
+    method: 'POST',
+    headers: {
+      Authorization: `Bearer ${data.session?.access_token}`,
+      'Content-Type': 'image/jpeg',
+    },
+    body: bytes(1),
+  })
+  expect(await reply.json()).toMatchObject({ statusCode: '400', error })
+})
+
+test('limits of the bucket and refusals of triggers reach the client', async () => {
+  const avatars = member.client.storage.from('avatars')
+  const large = await avatars.upload(`${member.id}/large.jpg`, new ArrayBuffer(101), JPEG)
+  expect(large.error).toMatchObject({ statusCode: '413' })
+  const text = await avatars.upload(`${member.id}/a.txt`, 'text', { contentType: 'text/plain' })
+  expect(text.error).toMatchObject({ statusCode: '415' })
+  const draft = await avatars.upload(`${member.id}/draft.jpg`, bytes(1), JPEG)
+  expect(draft.error?.message).toBe('database error, code: P0001')
+})

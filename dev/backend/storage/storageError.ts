@@ -1,0 +1,48 @@
+import type { Context } from 'hono'
+
+import { InvalidToken } from '../tokens'
+
+/** A refusal in the storage service's own terms; `status` travels in the body. */
+export class StorageError extends Error {
+  constructor(
+    readonly status: number,
+    readonly kind: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+export const objectNotFound = () => new StorageError(404, 'not_found', 'Object not found')
+
+export const invalidRequest = (message: string) => new StorageError(400, 'invalid_request', message)
+
+/** The service names the real status in the body and answers 400 to all that is not its own fault. */
+export function answerStorageError(error: Error, c: Context): Response {
+  const { status, kind, message } = asStorageError(error)
+  const body = { statusCode: String(status), error: kind, message }
+  return c.json(body, status >= 500 ? 500 : 400)
+}
+
+function asStorageError(error: Error): StorageError {
+  if (error instanceof StorageError) return error
+  if (error instanceof InvalidToken) {
+    return new StorageError(403, 'Unauthorized', error.expired ? 'jwt expired' : 'invalid JWT')
+  }
+  const code = 'code' in error && typeof error.code === 'string' ? error.code : ''
+  // Clients get little more than the code; the whole reason is for whoever develops the rules.
+  if (code) console.warn(`The database refused a storage request: ${error.message} (${code})`)
+  switch (code) {
+    case '42501':
+      return new StorageError(403, 'Unauthorized', 'new row violates row-level security policy')
+    case '23505':
+      return new StorageError(409, 'Duplicate', 'The resource already exists')
+    case '23503':
+      return new StorageError(404, 'not_found', 'The related resource does not exist')
+    case '':
+      console.error(error)
+      return new StorageError(500, 'Internal', 'Internal Server Error')
+    default:
+      return new StorageError(500, 'DatabaseError', `database error, code: ${code}`)
+  }
+}

@@ -1,0 +1,67 @@
+import type { HonoRequest } from 'hono'
+
+import { invalidRequest, StorageError } from './storageError'
+
+export interface Upload {
+  bytes: Uint8Array
+  contentType: string
+  cacheControl: string
+  userMetadata: unknown
+}
+
+/** A file as the client sends it: the plain bytes, or a form from browsers that hold a `Blob`. */
+export async function readUpload(request: HonoRequest): Promise<Upload> {
+  const contentType = request.header('content-type') ?? 'application/octet-stream'
+  if (contentType.startsWith('multipart/form-data')) return readForm(request)
+  const metadata = request.header('x-metadata')
+  return {
+    bytes: new Uint8Array(await request.arrayBuffer()),
+    contentType,
+    cacheControl: request.header('cache-control') ?? 'no-cache',
+    userMetadata: metadata ? parseMetadata(Buffer.from(metadata, 'base64').toString()) : null,
+  }
+}
+
+async function readForm(request: HonoRequest): Promise<Upload> {
+  const form = await request.parseBody().catch(() => {
+    throw invalidRequest('The form could not be read')
+  })
+  const file = Object.values(form).find((value) => typeof value !== 'string')
+  if (!(file instanceof Blob)) throw invalidRequest('The form holds no file')
+  const { cacheControl: seconds, metadata } = form
+  return {
+    bytes: new Uint8Array(await file.arrayBuffer()),
+    contentType: file.type || 'application/octet-stream',
+    cacheControl: typeof seconds === 'string' ? `max-age=${seconds}` : 'no-cache',
+    userMetadata: typeof metadata === 'string' ? parseMetadata(metadata) : null,
+  }
+}
+
+function parseMetadata(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw invalidRequest('The metadata is no JSON')
+  }
+}
+
+export interface BucketLimits {
+  file_size_limit: number | null
+  allowed_mime_types: string[] | null
+}
+
+const DEFAULT_SIZE_LIMIT = 50 * 1024 * 1024
+
+export function assertAllowed({ bytes, contentType }: Upload, limits: BucketLimits) {
+  if (bytes.length > (limits.file_size_limit ?? DEFAULT_SIZE_LIMIT)) {
+    const message = 'The object exceeded the maximum allowed size'
+    throw new StorageError(413, 'Payload too large', message)
+  }
+  const type = contentType.split(';')[0]?.trim().toLowerCase() ?? ''
+  const allowed = limits.allowed_mime_types
+  if (!allowed?.length) return
+  const family = `${type.split('/')[0]}/*`
+  if (!allowed.some((each) => each === type || each === family || each === '*/*')) {
+    throw new StorageError(415, 'invalid_mime_type', `mime type ${type} is not supported`)
+  }
+}

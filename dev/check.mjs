@@ -1,0 +1,121 @@
+// `npm test`: everything that tells whether the project is sound.
+import { spawn, spawnSync } from 'node:child_process'
+import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import { findBrowser } from './browser.mjs'
+import { installPackages, root } from './packages.mjs'
+
+installPackages()
+
+const scratch = mkdtempSync(join(tmpdir(), 'tandrelix-'))
+process.on('exit', () => rmSync(scratch, { recursive: true, force: true }))
+const env = {
+  ...process.env,
+  EXPO_OFFLINE: '1',
+  EXPO_NO_TELEMETRY: '1',
+  CI: '1',
+  // The browser build knows the address of the backend that the browser tests start.
+  E2E_BACKEND_PORT: '54391',
+  EXPO_PUBLIC_SUPABASE_URL: 'http://127.0.0.1:54391',
+}
+const result = { passed: 0, failed: 0 }
+
+// What several steps need: the router's types, and the database that the backends start from.
+await step('Database', 'node', ['--import', 'tsx', 'dev/backend/main.ts', '--snapshot-only'])
+
+await Promise.all([
+  sequence(
+    ['Types', 'tsc', ['--noEmit']],
+    ['Lint', 'eslint', ['.', '--max-warnings', '0']],
+    ['Formatting', 'prettier', ['--check', '--log-level', 'warn', '.']],
+    ['Backend types', 'node', ['--import', 'tsx', 'dev/types.ts', '--check']],
+    [
+      'Android bundle',
+      'expo',
+      ['export', '--platform', 'android', '--output-dir', join(scratch, 'android')],
+    ],
+    ['Android project', prebuild],
+  ),
+  sequence(
+    [
+      'Browser build',
+      'expo',
+      ['export', '--platform', 'web', '--output-dir', join(scratch, 'web')],
+    ],
+    ['Tests', jest('jest.config.js', '--maxWorkers=4')],
+    ['Browser tests', browserTests],
+  ),
+])
+
+console.log(`\n${result.passed} passed, ${result.failed} failed`)
+process.exitCode = result.failed ? 1 : 0
+
+/** Steps one after another; a failed one doesn't keep the next from telling its own story. */
+async function sequence(...steps) {
+  for (const [name, command, args] of steps) {
+    await (typeof command === 'function' ? command(name) : step(name, command, args))
+  }
+}
+
+async function step(name, command, args, options) {
+  const { ok } = await run(name, command, args, options)
+  result[ok ? 'passed' : 'failed'] += 1
+  return ok
+}
+
+/** Runs a command, node itself or one of the installed packages, and shows what it said when it fails. */
+function run(name, command, args, options = {}) {
+  const start = Date.now()
+  const program = command === 'node' ? [] : [join(root, 'node_modules/.bin', command)]
+  return new Promise((resolve) => {
+    const child = spawn(process.execPath, [...program, ...args], { cwd: root, env, ...options })
+    let output = ''
+    child.stdout.on('data', (text) => (output += text))
+    child.stderr.on('data', (text) => (output += text))
+    child.on('close', (code) => {
+      const ok = code === 0
+      const seconds = Math.round((Date.now() - start) / 1000)
+      if (!ok) console.log(`\n${output.trim()}\n`)
+      console.log(`${ok ? '✓' : '✗'} ${name} (${seconds} s)`)
+      resolve({ ok, output })
+    })
+  })
+}
+
+/** Jest's own counts join the total. */
+function jest(config, ...args) {
+  return async (name) => {
+    const report = join(scratch, `${name}.json`)
+    const { ok } = await run(name, 'jest', [
+      ...['--config', config, '--json', '--outputFile', report, '--silent', '--reporters=default'],
+      ...args,
+    ])
+    const counts = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : null
+    result.passed += counts?.numPassedTests ?? 0
+    // A suite that could not even be loaded has no failed test of its own.
+    result.failed += Math.max(counts?.numFailedTests ?? 0, ok ? 0 : 1)
+  }
+}
+
+async function browserTests(name) {
+  env.CHROMIUM = findBrowser()
+  env.APP_BUILD = join(scratch, 'web')
+  await jest('e2e/jest.config.js')(name)
+}
+
+/** The Android project comes whole out of the configuration, in a copy of the sources. */
+async function prebuild(name) {
+  const copy = join(scratch, 'project')
+  const { stdout } = spawnSync('git', ['ls-files', '-co', '--exclude-standard'], {
+    cwd: root,
+    encoding: 'utf8',
+  })
+  for (const file of stdout.split('\n').filter((file) => file && existsSync(join(root, file)))) {
+    cpSync(join(root, file), join(copy, file))
+  }
+  symlinkSync(join(root, 'node_modules'), join(copy, 'node_modules'))
+  const options = { cwd: copy }
+  await step(name, 'expo', ['prebuild', '--platform', 'android', '--no-install'], options)
+}

@@ -1,0 +1,71 @@
+export interface DialogButton {
+  text: string
+  tone?: 'default' | 'cancel' | 'destructive'
+  onPress?: () => void
+}
+
+interface DialogOptions {
+  title: string
+  message?: string
+  buttons: DialogButton[]
+  /** Called when the dialog closes by a tap outside or by Escape; without it neither closes it. */
+  onDismiss?: () => void
+}
+
+const COLORS = { default: '#1a73e8', cancel: '#5f6368', destructive: '#c5221f' } as const
+
+/** A system dialog drawn over the page, as the phone would draw it over the app. */
+export function showDialog({ title, message, buttons, onDismiss }: DialogOptions): void {
+  const layer = document.createElement('div')
+  layer.setAttribute('role', 'alertdialog')
+  layer.setAttribute('aria-label', title)
+  layer.style.cssText =
+    'position:fixed;inset:0;z-index:100000;display:flex;align-items:center;justify-content:center;background:#0008;font:15px/1.5 system-ui,sans-serif'
+  const card = document.createElement('div')
+  card.style.cssText =
+    'box-sizing:border-box;width:min(320px,86vw);max-height:80vh;overflow:auto;padding:24px 24px 12px;border-radius:24px;background:#fff;color:#202124;box-shadow:0 12px 40px #0005'
+
+  const add = (text: string, style: string) => {
+    const line = document.createElement('div')
+    line.textContent = text
+    line.style.cssText = style
+    card.append(line)
+  }
+  add(title, 'font-size:18px;font-weight:600;margin-bottom:8px')
+  if (message) add(message, 'white-space:pre-wrap;color:#444')
+
+  const row = document.createElement('div')
+  row.style.cssText =
+    'display:flex;flex-wrap:wrap;justify-content:flex-end;gap:4px;margin-top:16px' +
+    (buttons.length > 3 ? ';flex-direction:column;align-items:stretch' : '')
+  card.append(row)
+
+  const close = () => {
+    layer.remove()
+    removeEventListener('keydown', onKey, true)
+  }
+  const dismiss = () => {
+    if (!onDismiss) return
+    close()
+    onDismiss()
+  }
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') dismiss()
+  }
+  for (const { text, tone = 'default', onPress } of buttons) {
+    const button = document.createElement('button')
+    button.textContent = text
+    button.style.cssText = `min-height:44px;padding:0 12px;border:0;background:none;font:inherit;font-weight:600;cursor:pointer;color:${COLORS[tone]}`
+    button.onclick = () => {
+      close()
+      onPress?.()
+    }
+    row.append(button)
+  }
+  layer.onclick = (event) => {
+    if (event.target === layer) dismiss()
+  }
+  addEventListener('keydown', onKey, true)
+  layer.append(card)
+  document.body.append(layer)
+}

@@ -1,0 +1,12 @@
+/** A store review is only noted on the console. */
+export async function isAvailableAsync(): Promise<boolean> {
+  return true
+}
+
+export async function hasAction(): Promise<boolean> {
+  return true
+}
+
+export async function requestReview(): Promise<void> {
+  console.info('[preview] the store review would show now')
+}

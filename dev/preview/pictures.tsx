@@ -1,0 +1,163 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ScrollView, Text, View } from 'react-native'
+
+import { AlbumPicker } from '@/components/core/AlbumPicker'
+import { Button } from '@/components/core/Button'
+import { CroppedImage } from '@/components/core/CroppedImage'
+import { ImageCropModal } from '@/components/core/ImageCropModal'
+import { StorageThumbnail } from '@/components/core/StorageThumbnail'
+import type { PickedImage } from '@/lib/core/albumPicker'
+import { allowOriginal, lockRatioFor, type CropDecision } from '@/lib/core/crop'
+import { useCropQueue } from '@/lib/core/cropQueue'
+import { userMessage } from '@/lib/core/errors'
+import { publicUrl } from '@/lib/core/imageAddresses'
+import { compressAndUploadWithThumb, type UploadedImageRecord } from '@/lib/core/images'
+import { useLatestRef } from '@/lib/core/latestRef'
+import { usePickDedupe } from '@/lib/core/pickDedupe'
+import { useSessionStore } from '@/lib/core/session'
+import { useSkippedDupToast } from '@/lib/core/skippedDupToast'
+
+type Photo = PickedImage & CropDecision
+
+const MAX_PHOTOS = 9
+const CARD = 160
+
+/** The way of a photo from the library through the crop dialog into storage and back. */
+export function PicturesPage() {
+  const { t } = useTranslation(['compose', 'common'])
+  const userId = useSessionStore((state) => state.session?.user.id)
+  const [photos, setPhotos] = useState<Photo[]>([])
+  const latestPhotos = useLatestRef(photos)
+  const [uploads, setUploads] = useState<(UploadedImageRecord & Pick<Photo, 'crop'>)[]>([])
+  const [failure, setFailure] = useState<string>()
+  const [isUploading, setUploading] = useState(false)
+  const [isPickerOpen, setPickerOpen] = useState(false)
+
+  const crops = useCropQueue()
+  const { pickDedupe, picking } = usePickDedupe()
+  const reportSkipped = useSkippedDupToast(crops.pendingCount > 0)
+
+  const setAll = (next: Photo[]) => {
+    latestPhotos.current = next
+    setPhotos(next)
+  }
+  const add = (picked: PickedImage[]) =>
+    pickDedupe(
+      picked,
+      () => latestPhotos.current,
+      ({ fresh, skipped }) => {
+        reportSkipped(skipped, fresh.length > 0)
+        if (!fresh.length) return
+        setAll([...latestPhotos.current, ...fresh])
+        crops.startBatch(fresh)
+      },
+    )
+  const decide = (crop: Photo['crop']) => {
+    setAll(photos.map((photo) => (photo.uri === crops.current?.uri ? { ...photo, crop } : photo)))
+    crops.advance()
+  }
+
+  async function upload() {
+    if (!userId) return setFailure('Sign in first.')
+    setFailure(undefined)
+    setUploading(true)
+    try {
+      for (const { uri, crop, ...size } of photos) {
+        const stamp = String(Date.now())
+        const record = await compressAndUploadWithThumb(uri, 'post-images', userId, stamp, size)
+        setUploads((list) => [...list, { ...record, crop }])
+      }
+      setAll([])
+    } catch (error) {
+      setFailure(userMessage(error))
+    }
+    setUploading(false)
+  }
+
+  const { current, progress } = crops
+  const lockRatio = lockRatioFor(
+    photos,
+    current?.uri,
+    (photo) => photo.uri,
+    (photo) => photo,
+  )
+  return (
+    <ScrollView className="flex-1 bg-paper" contentContainerClassName="gap-4 p-4">
+      <View className="flex-row gap-2">
+        <Button label={t('album.sourceTitle')} icon="images" onPress={() => setPickerOpen(true)} />
+        <Button
+          label="Upload"
+          variant="secondary"
+          onPress={() => void upload()}
+          disabled={!photos.length || picking}
+          loading={isUploading}
+        />
+      </View>
+      {failure && (
+        <Text accessibilityRole="alert" className="text-base text-danger">
+          {failure}
+        </Text>
+      )}
+      <View className="flex-row flex-wrap gap-3">
+        {photos.map(({ uri, crop, width, height }) => (
+          <CroppedImage
+            key={uri}
+            uri={uri}
+            crop={crop ?? null}
+            size={CARD}
+            imgW={width}
+            imgH={height}
+          />
+        ))}
+      </View>
+      {uploads.map(({ storage_path, width, height, crop }) => (
+        <View key={storage_path} testID="stored" className="flex-row items-center gap-3">
+          <CroppedImage
+            uri={publicUrl('post-images', storage_path)}
+            crop={crop ?? null}
+            size={CARD}
+            imgW={width}
+            imgH={height}
+          />
+          <StorageThumbnail
+            bucket="post-images"
+            path={storage_path}
+            style={{ width: 72, height: 72 }}
+          />
+          <Text className="text-sm text-muted">{`${width} × ${height}`}</Text>
+        </View>
+      ))}
+
+      <AlbumPicker
+        visible={isPickerOpen}
+        max={MAX_PHOTOS - photos.length}
+        onPicked={add}
+        onClose={() => setPickerOpen(false)}
+        showCameraTile={false}
+      />
+      <ImageCropModal
+        uri={current?.uri}
+        srcWidth={current?.width ?? 0}
+        srcHeight={current?.height ?? 0}
+        title={progress && progress.total > 1 ? t('crop.progress', progress) : t('crop.title')}
+        hint={t('crop.hint')}
+        lockRatio={lockRatio}
+        allowOriginal={!lockRatio && allowOriginal(current?.width, current?.height)}
+        onDone={decide}
+        onCancel={() => {
+          setAll(photos.filter((photo) => photo.uri !== current?.uri))
+          crops.advance()
+        }}
+        onExit={
+          crops.pendingCount > 1
+            ? () => {
+                setAll(photos.filter((photo) => !crops.remainingUris.includes(photo.uri)))
+                crops.clear()
+              }
+            : undefined
+        }
+      />
+    </ScrollView>
+  )
+}

@@ -1,0 +1,104 @@
+import { useEffect, useImperativeHandle, useRef, type Ref } from 'react'
+import { StyleSheet, type StyleProp, type ViewStyle } from 'react-native'
+
+interface Message {
+  nativeEvent: { data: string; url: string }
+}
+interface Navigation {
+  url: string
+  isTopFrame: boolean
+  navigationType: 'other'
+}
+interface WebViewHandle {
+  injectJavaScript(code: string): void
+  postMessage(data: string): void
+  reload(): void
+  stopLoading(): void
+}
+interface WebViewProps {
+  ref?: Ref<WebViewHandle>
+  source?: { uri: string } | { html: string; baseUrl?: string }
+  style?: StyleProp<ViewStyle>
+  injectedJavaScriptBeforeContentLoaded?: string
+  injectedJavaScript?: string
+  onMessage?: (message: Message) => void
+  onLoadStart?: (event: { nativeEvent: { url: string } }) => void
+  onLoad?: (event: { nativeEvent: { url: string } }) => void
+  onLoadEnd?: (event: { nativeEvent: { url: string } }) => void
+  onShouldStartLoadWithRequest?: (request: Navigation) => boolean
+  testID?: string
+}
+
+const BRIDGE =
+  'window.ReactNativeWebView={postMessage:function(data){parent.postMessage({webViewMessage:String(data)},"*")}};'
+
+/**
+ * A web view as a frame. Scripts reach pages of the app's own making; a page of another origin
+ * gets none and speaks through `parent.postMessage({webViewMessage: text}, …)` instead.
+ */
+export function WebView(props: WebViewProps) {
+  const { source, style, ref, injectedJavaScriptBeforeContentLoaded, injectedJavaScript } = props
+  const frame = useRef<HTMLIFrameElement>(null)
+  const url = source && 'uri' in source ? source.uri : 'about:blank'
+
+  const run = (code: string) => {
+    const page = frame.current?.contentWindow as (Window & { eval(code: string): void }) | null
+    try {
+      page?.eval(code)
+    } catch (error) {
+      console.info('[preview] this page takes no scripts', error)
+    }
+  }
+
+  useImperativeHandle(ref, () => ({
+    injectJavaScript: run,
+    postMessage: (data) => frame.current?.contentWindow?.postMessage(data, '*'),
+    reload: () => {
+      if (frame.current) frame.current.src = frame.current.src
+    },
+    stopLoading: () => {},
+  }))
+
+  useEffect(() => {
+    const receive = (event: MessageEvent<{ webViewMessage?: unknown } | null>) => {
+      const data = event.data?.webViewMessage
+      if (event.source === frame.current?.contentWindow && typeof data === 'string') {
+        props.onMessage?.({ nativeEvent: { data, url } })
+      }
+    }
+    addEventListener('message', receive)
+    return () => removeEventListener('message', receive)
+  })
+
+  const allowed =
+    props.onShouldStartLoadWithRequest?.({ url, isTopFrame: true, navigationType: 'other' }) ?? true
+  const page =
+    source && 'html' in source
+      ? {
+          srcDoc: `<script>${BRIDGE}${injectedJavaScriptBeforeContentLoaded ?? ''}</script>${source.html}`,
+        }
+      : { src: allowed ? url : 'about:blank' }
+
+  return (
+    <iframe
+      ref={frame}
+      {...page}
+      data-testid={props.testID}
+      allow="autoplay; fullscreen; encrypted-media"
+      style={{
+        border: 0,
+        width: '100%',
+        height: '100%',
+        flex: 1,
+        ...(StyleSheet.flatten(style) as object),
+      }}
+      onLoad={() => {
+        if (injectedJavaScript) run(injectedJavaScript)
+        props.onLoad?.({ nativeEvent: { url } })
+        props.onLoadEnd?.({ nativeEvent: { url } })
+      }}
+    />
+  )
+}
+
+export default WebView

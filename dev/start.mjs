@@ -1,0 +1,104 @@
+// `npm start`: the local backend and the app in the browser, until Ctrl-C.
+import { spawn } from 'node:child_process'
+import { createServer } from 'node:net'
+
+import { fail, installPackages, root } from './packages.mjs'
+
+const appPort = Number(process.env.APP_PORT ?? 8081)
+const backendPort = Number(process.env.BACKEND_PORT ?? 54321)
+const appAddress = `http://localhost:${appPort}`
+
+installPackages()
+await expectFree(appPort, 'APP_PORT')
+await expectFree(backendPort, 'BACKEND_PORT')
+
+const children = []
+let ending = false
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => end(0))
+
+const backend = run('--import', 'tsx', 'dev/backend/main.ts', '--port', String(backendPort))
+const { url: backendAddress } = await new Promise((resolve) => {
+  backend.on('message', (message) => {
+    if (message.type === 'ready') resolve(message)
+  })
+})
+
+run('node_modules/expo/bin/cli', 'start', '--port', String(appPort))
+process.stdout.write('Building the app …\n')
+await untilBuilt()
+console.log(`
+  雲櫃手記   ${appAddress}
+  Mailbox    ${backendAddress}/mailbox
+
+  Sign in as a member of the demo community, mika@tandrelix.example for one: ask for a code
+  in the app and read it in the mailbox. Ctrl-C ends everything.
+`)
+openBrowser()
+
+function run(...args) {
+  const child = spawn(process.execPath, args, {
+    cwd: root,
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    env: {
+      ...process.env,
+      EXPO_OFFLINE: '1',
+      EXPO_NO_TELEMETRY: '1',
+      EXPO_PUBLIC_SUPABASE_URL:
+        process.env.EXPO_PUBLIC_SUPABASE_URL ?? `http://127.0.0.1:${backendPort}`,
+    },
+  })
+  children.push(child)
+  child.on('exit', (code) => end(code ?? 1))
+  return child
+}
+
+function end(code) {
+  if (ending) return
+  ending = true
+  for (const child of children) child.kill('SIGTERM')
+  setTimeout(() => process.exit(code), 3000).unref()
+  Promise.all(
+    children.map((child) => child.exitCode ?? new Promise((resolve) => child.on('exit', resolve))),
+  ).then(() => process.exit(code))
+}
+
+function expectFree(port, variable) {
+  return new Promise((resolve) => {
+    const probe = createServer()
+    probe.once('error', () =>
+      fail(
+        `Port ${port} is taken, perhaps by another start of the app. End that one, or choose another port: ${variable}=${port + 10} npm start`,
+      ),
+    )
+    probe.listen(port, '127.0.0.1', () => probe.close(resolve))
+  })
+}
+
+/** The first answer of the page's script comes when the whole app is bundled. */
+async function untilBuilt() {
+  for (;;) {
+    try {
+      const page = await (await fetch(appAddress)).text()
+      const script = /<script src="([^"]+)"/.exec(page)?.[1]
+      if (script) {
+        await (await fetch(new URL(script.replaceAll('&amp;', '&'), appAddress))).arrayBuffer()
+        return
+      }
+    } catch {
+      // The server is not up yet.
+    }
+    await new Promise((resolve) => setTimeout(resolve, 500))
+  }
+}
+
+function openBrowser() {
+  if (process.env.CI || process.env.BROWSER === 'none') return
+  const [command, ...args] = {
+    darwin: ['open'],
+    win32: ['cmd', '/c', 'start', ''],
+  }[process.platform] ?? ['xdg-open']
+  // A machine without a browser has the address on its screen.
+  spawn(command, [...args, appAddress], { stdio: 'ignore', detached: true })
+    .on('error', () => {})
+    .unref()
+}

@@ -1,0 +1,47 @@
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
+
+import { findBrowser } from '../dev/browser.mjs'
+
+export const PHONE = { width: 390, height: 844 }
+export const TABLET = { width: 1024, height: 768 }
+
+const appUrl = () => process.env.APP_URL!
+const backendUrl = () => process.env.BACKEND_URL!
+
+let browser: Browser | undefined
+
+/** A phone of its own: nothing is stored on it and nobody is signed in. */
+export async function openApp(
+  path = '/',
+  options: Parameters<Browser['newContext']>[0] = {},
+): Promise<{ page: Page; context: BrowserContext }> {
+  browser ??= await chromium.launch({
+    executablePath: findBrowser() || undefined,
+    args: ['--disable-gpu', '--disable-background-networking'],
+  })
+  const context = await browser.newContext({
+    viewport: PHONE,
+    hasTouch: true,
+    locale: 'en-US',
+    timezoneId: 'Asia/Taipei',
+    ...options,
+  })
+  const page = await context.newPage()
+  await page.goto(new URL(path, appUrl()).href)
+  return { page, context }
+}
+
+export async function closeBrowser() {
+  await browser?.close()
+  browser = undefined
+}
+
+/** The code of the newest mail to an address. */
+export async function mailedCode(email: string): Promise<string> {
+  for (let tries = 0; tries < 50; tries++) {
+    const reply = await fetch(`${backendUrl()}/mailbox/latest?email=${encodeURIComponent(email)}`)
+    if (reply.ok) return ((await reply.json()) as { code: string }).code
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  throw new Error(`No mail reached ${email}.`)
+}

@@ -1,0 +1,130 @@
+import type PostHog from 'posthog-react-native'
+
+import { reportBackgroundFailure } from './errors'
+import { settings } from './settings'
+
+export const AnalyticsEvents = {
+  signupCompleted: 'signup_completed',
+  postCreated: 'post_created',
+  listingCreated: 'listing_created',
+  groupOrderCreated: 'group_order_created',
+  listingViewed: 'listing_viewed',
+  dealInquiryStarted: 'deal_inquiry_started',
+  dealCompleted: 'deal_completed',
+  searchPerformed: 'search_performed',
+  followToggled: 'follow_toggled',
+  sharePressed: 'share_pressed',
+  discoveryGuideShown: 'discovery_guide_shown',
+  categoryChipPressed: 'category_chip_pressed',
+  categoryFilterDisplayed: 'category_filter_displayed',
+  marketEntryPressed: 'market_entry_pressed',
+  marketHubDisplayed: 'market_hub_displayed',
+  crossPostSheetShown: 'cross_post_sheet_shown',
+  crossPostAfterPublishChanged: 'cross_post_after_publish_changed',
+  crossPostPressed: 'cross_post_pressed',
+  crossPostSheetDismissed: 'cross_post_sheet_dismissed',
+} as const
+
+export type AnalyticsEvent = (typeof AnalyticsEvents)[keyof typeof AnalyticsEvents]
+export type AnalyticsProperties = Record<string, string | number | boolean | null>
+type SentProperties = Record<string, AnalyticsProperties[string] | AnalyticsProperties>
+
+let client: PostHog | undefined
+let starting: Promise<'ready' | 'failed'> | undefined
+let consent = false
+let waitingUserId: string | undefined
+let queue: { event: AnalyticsEvent; properties: SentProperties }[] = []
+
+/** Only while the client starts, and only with consent, do events wait for it. */
+const isHolding = () => !client && !!starting && consent
+
+function forgetWaiting(): void {
+  waitingUserId = undefined
+  queue = []
+}
+
+/** Analytics never disturb the app: what the client cannot take is lost. */
+function tell(action: (client: PostHog) => unknown): void {
+  if (!client) return
+  try {
+    Promise.resolve(action(client)).catch(() => {})
+  } catch {
+    // As above.
+  }
+}
+
+function createClient(): PostHog {
+  // eslint-disable-next-line @typescript-eslint/no-require-imports -- loaded on the first start, so that the app opens sooner
+  const { PostHog } = require('posthog-react-native') as typeof import('posthog-react-native')
+  return new PostHog(settings.postHogKey, {
+    host: settings.postHogHost,
+    captureAppLifecycleEvents: true,
+    disableGeoip: true,
+    defaultOptIn: false,
+  })
+}
+
+async function start(): Promise<'ready' | 'failed'> {
+  // Whoever asked for the start goes on first; events wait meanwhile.
+  await Promise.resolve()
+  try {
+    client = createClient()
+    if (consent) {
+      tell((posthog) => posthog.optIn())
+      if (waitingUserId) identifyUser(waitingUserId)
+      for (const { event, properties } of queue) send(event, properties)
+    } else {
+      // The client remembers a consent that an earlier run of the app was given.
+      tell((posthog) => posthog.optOut())
+    }
+    forgetWaiting()
+    return 'ready'
+  } catch (error) {
+    console.error('[analytics] init 失敗', error)
+    reportBackgroundFailure(error, 'analytics init failed')
+    return 'failed'
+  } finally {
+    starting = undefined
+  }
+}
+
+/** Starts the client once; a build without a project key has nothing to start. */
+export function initAnalytics(): Promise<'ready' | 'failed'> {
+  if (client || !settings.postHogKey) return Promise.resolve('ready')
+  return (starting ??= start())
+}
+
+export function setAnalyticsConsent(granted: boolean): void {
+  consent = granted
+  if (!granted) forgetWaiting()
+  tell((posthog) => (granted ? posthog.optIn() : posthog.optOut()))
+}
+
+/** Ties the events that follow to a member. */
+export function identifyUser(userId: string): void {
+  if (isHolding()) waitingUserId = userId
+  else tell((posthog) => posthog.identify(userId))
+}
+
+export function resetAnalytics(): void {
+  forgetWaiting()
+  tell((posthog) => posthog.reset())
+}
+
+function send(event: AnalyticsEvent, properties: SentProperties): void {
+  if (isHolding()) queue.push({ event, properties })
+  else tell((posthog) => posthog.capture(event, properties))
+}
+
+export function track(event: AnalyticsEvent, properties: AnalyticsProperties = {}): void {
+  send(event, properties)
+}
+
+/** The first source that is known of a member stays. */
+export function trackSignupCompleted(properties: AnalyticsProperties, source = 'unknown'): void {
+  send(AnalyticsEvents.signupCompleted, {
+    ...properties,
+    source,
+    $set_once: { acquisition_source: source },
+  })
+}

@@ -1,0 +1,42 @@
+import { useQuery } from '@tanstack/react-query'
+
+import { useDebouncedValue } from '@/lib/core/debouncedValue'
+import { supabase } from '@/lib/core/supabase'
+
+export interface CatalogTag {
+  id: string
+  name: string
+  brand: string | null
+  series: string | null
+}
+
+const RESULTS = 20
+const SHORTEST_TERM = 2
+
+/** The newest approved catalog items, or those that match a term. */
+export async function searchCatalogTags(term: string): Promise<CatalogTag[]> {
+  let search = supabase
+    .from('catalog_items')
+    .select('id, name, brand, series')
+    .eq('status', 'approved')
+  if (term) search = search.ilike('search_text', `%${escapePattern(term)}%`)
+  const { data } = await search
+    .order('created_at', { ascending: false })
+    .limit(RESULTS)
+    .throwOnError()
+  return data
+}
+
+/** Typed wildcards are looked for as the characters they are. */
+const escapePattern = (term: string) => term.replace(/[\\%_]/g, '\\$&')
+
+/** Searches the catalog as a member types. */
+export function useCatalogTagSearch(typed: string, enabled: boolean) {
+  const settled = useDebouncedValue(typed.trim(), 600)
+  const term = settled.length >= SHORTEST_TERM ? settled : ''
+  return useQuery({
+    queryKey: ['catalog-tag-search', term],
+    queryFn: () => searchCatalogTags(term),
+    enabled,
+  })
+}

@@ -1,0 +1,90 @@
+/** The part of an image that is shown, as fractions of the image's own size. */
+export interface CropFractions {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** An image and how it is shown: `crop` is null for the whole image and absent until decided. */
+export interface CropDecision {
+  width?: number | null
+  height?: number | null
+  crop?: CropFractions | null
+}
+
+/** The shapes (width over height) that a photo may have in the feed. */
+export const FRAME_MIN = 0.8
+export const FRAME_MAX = 1.91
+
+/** Whether an image may keep its whole shape; one of unknown size may. */
+export function allowOriginal(width?: number | null, height?: number | null): boolean {
+  if (!width || !height || width <= 0 || height <= 0) return true
+  const ratio = width / height
+  return ratio >= FRAME_MIN && ratio <= FRAME_MAX
+}
+
+/** The shape in which an image is shown. */
+export function effectiveRatio({ width, height, crop }: CropDecision): number | null {
+  if (!width || !height) return null
+  return crop ? (crop.w * width) / (crop.h * height) : width / height
+}
+
+export function isDecided({ crop }: CropDecision): boolean {
+  return crop !== undefined
+}
+
+/**
+ * The shape that the photo being cropped must take: that of the first decided one.
+ * While that one is the only decided photo, it may still change its own.
+ */
+export function lockRatioFor<Item, Key>(
+  items: readonly Item[],
+  croppedKey: Key,
+  keyOf: (item: Item) => Key,
+  imageOf: (item: Item) => CropDecision,
+): number | undefined {
+  const decided = items.filter((item) => isDecided(imageOf(item)))
+  const first = decided[0]
+  if (first === undefined || (decided.length === 1 && keyOf(first) === croppedKey)) return undefined
+  return effectiveRatio(imageOf(first)) ?? undefined
+}
+
+/** Crops lie on a grid, so that one that was stored and read again is still the same. */
+const GRID = 1_000_000
+/** Lifts a product that falls a hair below its grid step. */
+const ROUNDING_SLACK = 1e-7
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+
+/** Puts a crop on the grid and inside the image; null when it covers nothing. */
+export function normalizeCrop(crop: CropFractions | null | undefined): CropFractions | null {
+  if (!crop || ![crop.x, crop.y, crop.w, crop.h].every(Number.isFinite)) return null
+  const length = (fraction: number) => clamp(Math.floor(fraction * GRID + ROUNDING_SLACK), 0, GRID)
+  const w = length(crop.w)
+  const h = length(crop.h)
+  if (!w || !h) return null
+  const start = (fraction: number, size: number) =>
+    clamp(Math.round(fraction * GRID), 0, GRID - size) / GRID
+  return { x: start(crop.x, w), y: start(crop.y, h), w: w / GRID, h: h / GRID }
+}
+
+const SAME_CROP = 1e-9
+
+/** The crop to save for an edited post: the stored one itself when nothing changed. */
+export function cropForSave(
+  edited: CropFractions | null | undefined,
+  stored: CropFractions | null | undefined,
+): CropFractions | null {
+  if (edited && stored) {
+    const sides = ['x', 'y', 'w', 'h'] as const
+    if (sides.every((side) => Math.abs(edited[side] - stored[side]) <= SAME_CROP)) return stored
+  }
+  return normalizeCrop(edited)
+}
+
+/** The shape of a post's frame, which its first photo gives. */
+export function publicBrowseFrameRatio(images: readonly CropDecision[]): number {
+  const ratio = images[0] && effectiveRatio(images[0])
+  return ratio ? clamp(ratio, FRAME_MIN, FRAME_MAX) : 1
+}

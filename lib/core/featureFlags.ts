@@ -1,0 +1,50 @@
+import { useQuery } from '@tanstack/react-query'
+
+import { supabase } from './supabase'
+
+export const FLAG_DEFAULTS = {
+  following_feed_view: false,
+  received_likes_rpc: false,
+  collection_stats_rpc: false,
+  market_post_gate: false,
+} as const satisfies Record<string, boolean>
+
+export type FeatureFlag = keyof typeof FLAG_DEFAULTS
+export type FlagMap = Partial<Record<FeatureFlag, boolean>>
+export interface FeatureFlagRecord {
+  key: string
+  enabled: boolean
+}
+
+const isKnownFlag = (key: string): key is FeatureFlag => Object.hasOwn(FLAG_DEFAULTS, key)
+
+export function flagsFromRows(
+  rows: readonly FeatureFlagRecord[] | null | undefined,
+  error?: unknown,
+): FlagMap {
+  const flags: FlagMap = {}
+  if (error || !rows) return flags
+  for (const { key, enabled } of rows) if (isKnownFlag(key)) flags[key] = enabled
+  return flags
+}
+
+export function resolveFlag(flags: FlagMap | null | undefined, key: FeatureFlag): boolean {
+  return flags?.[key] ?? FLAG_DEFAULTS[key]
+}
+
+/** The flags of the backend. A failed read counts as none set, so that screens go on. */
+export function useFeatureFlags(enabled = true) {
+  return useQuery({
+    queryKey: ['feature-flags'],
+    queryFn: async () => {
+      const { data, error } = await supabase.from('feature_flags').select('key, enabled')
+      return flagsFromRows(data, error)
+    },
+    staleTime: 5 * 60_000,
+    enabled,
+  })
+}
+
+export function useFeatureFlag(key: FeatureFlag, enabled = true): boolean {
+  return resolveFlag(useFeatureFlags(enabled).data, key)
+}

@@ -1,0 +1,39 @@
+type Locales = string | readonly string[]
+
+/** Stands in for `Intl.PluralRules`, which the phone's engine lacks; covers the app's languages. */
+export class MiniPluralRules {
+  private readonly locale: string
+  private readonly type: 'cardinal' | 'ordinal'
+
+  constructor(locales?: Locales, options?: { type?: string }) {
+    this.locale = (typeof locales === 'string' ? locales : locales?.[0]) || 'en'
+    this.type = options?.type === 'ordinal' ? 'ordinal' : 'cardinal'
+  }
+
+  private get hasSingular() {
+    return this.type === 'cardinal' && this.locale.toLowerCase().startsWith('en')
+  }
+
+  select(n: number): 'one' | 'other' {
+    return this.hasSingular && n === 1 ? 'one' : 'other'
+  }
+
+  resolvedOptions() {
+    return {
+      locale: this.locale,
+      type: this.type,
+      pluralCategories: this.hasSingular ? ['one', 'other'] : ['other'],
+    }
+  }
+}
+
+/** Installs the stand-in where it is needed, and tells whether it did. */
+export function ensurePluralRules(): boolean {
+  if (typeof Intl === 'undefined' || 'PluralRules' in Intl) return false
+  Object.defineProperty(Intl, 'PluralRules', {
+    value: MiniPluralRules,
+    configurable: true,
+    writable: true,
+  })
+  return true
+}

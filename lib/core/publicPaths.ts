@@ -1,0 +1,39 @@
+const UUID = '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}'
+const UUID_PATTERN = new RegExp(`^${UUID}$`, 'i')
+
+const PUBLIC_PAGES = new Set([
+  '/',
+  '/discover',
+  '/browse',
+  '/browse/discover',
+  '/contests',
+  '/market',
+])
+const PUBLIC_DETAIL = new RegExp(
+  `^/(?:(?:post|user|item|browse|browse/user|listings)/${UUID}|contests/${UUID}(?:/results|/entries)?)$`,
+  'i',
+)
+const MARKET_BROWSE = /^\/market\/browse(?:\?[^#]*)?$/
+const LISTING = new RegExp(`^/listings/${UUID}$`, 'i')
+
+export const isUuid = (text: string) => UUID_PATTERN.test(text)
+
+/** Whether a path may be read without an account. */
+export function isPublicReadPath(path: string): boolean {
+  return PUBLIC_PAGES.has(path) || PUBLIC_DETAIL.test(path) || MARKET_BROWSE.test(path)
+}
+
+export function isPublicMarketPath(path: string): boolean {
+  return path === '/market' || MARKET_BROWSE.test(path) || LISTING.test(path)
+}
+
+export function canUsePublicBrowse(platform: string, path: string, mfaRequired: boolean): boolean {
+  return ['web', 'ios', 'android'].includes(platform) && !mfaRequired && isPublicReadPath(path)
+}
+
+/** For a client that reads as nobody, whoever is signed in. */
+export const PUBLIC_BROWSE_AUTH_OPTIONS = {
+  persistSession: false,
+  autoRefreshToken: false,
+  detectSessionInUrl: false,
+} as const

@@ -1,0 +1,24 @@
+import { QueryClient } from '@tanstack/react-query'
+
+import { invalidatePostLists } from './queryClient'
+
+test('every list of posts becomes stale, and nothing else', async () => {
+  const cache = new QueryClient()
+  const lists = [
+    ['feed', 'following', 'mei'],
+    ['explore'],
+    ['explore-groups'],
+    ['user-stats', 'mei'],
+  ]
+  const others = [['post', '1'], ['user-profile', 'mei'], [7], ['feeds'], ['feature-flags']]
+  for (const key of [...lists, ...others]) cache.setQueryData(key, 'cached')
+
+  await invalidatePostLists(cache)
+
+  const stale = cache
+    .getQueryCache()
+    .getAll()
+    .filter((query) => query.state.isInvalidated)
+  expect(stale.map((query) => query.queryKey)).toEqual(lists)
+  cache.clear()
+})

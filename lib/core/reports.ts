@@ -1,0 +1,44 @@
+import { supabase } from '@/lib/core/supabase'
+
+/** What is stored of a reason is its Chinese text, whatever language the app shows. */
+export const REPORT_REASONS = {
+  spam: '垃圾訊息或廣告',
+  harassment: '騷擾或霸凌',
+  inappropriate: '不當內容',
+  minors: '兒少不當',
+  scam: '詐騙疑慮',
+  impersonation: '冒充他人',
+  other: '其他',
+} as const
+
+export type ReportReason = keyof typeof REPORT_REASONS
+
+export type ReportTargetType =
+  'post' | 'comment' | 'user' | 'message' | 'listing' | 'auction' | 'group_order' | 'wanted'
+
+export const REPORT_DETAIL_MAX = 500
+
+interface Report {
+  reporterId: string
+  targetType: ReportTargetType
+  /** For a chat message, its conversation. */
+  targetId: string
+  targetMessageId?: number | null
+  reason: ReportReason
+  detail: string
+}
+
+/** Sends a report to the moderators; a repeated one counts as received. */
+export async function sendReport(report: Report): Promise<'received' | 'duplicate'> {
+  const { error } = await supabase.from('reports').insert({
+    reporter_id: report.reporterId,
+    target_type: report.targetType,
+    target_id: report.targetId,
+    target_message_id: report.targetMessageId ?? null,
+    reason: REPORT_REASONS[report.reason],
+    detail: report.detail.trim().slice(0, REPORT_DETAIL_MAX) || null,
+  })
+  if (!error) return 'received'
+  if (error.code === '23505' || /duplicate key/i.test(error.message)) return 'duplicate'
+  throw error
+}

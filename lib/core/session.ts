@@ -1,0 +1,149 @@
+import type { Session } from '@supabase/supabase-js'
+import { create } from 'zustand'
+
+import { TOS_VERSION } from './constants'
+import { isUuid } from './publicPaths'
+
+/** A member's own profile, as `get_my_profile` returns it. */
+export interface ProfileRecord {
+  id: string
+  username: string
+  display_name: string | null
+  /** A path in the bucket `avatars`, or an absolute address. */
+  avatar_url: string | null
+  bio: string | null
+  city: string | null
+  /** Empty until onboarding is finished. */
+  main_categories: string[]
+  birth_year: number | null
+  tos_version: string | null
+  /** Its presence is the member's consent to analytics. */
+  tos_agreed_at: string | null
+  post_layout: 'grid' | 'list' | 'large' | null
+  rating_avg: number | null
+  rating_count: number
+  active_title_code: string | null
+  active_title_code2: string | null
+  founding_host: boolean
+  trade_frozen: boolean
+  trade_frozen_reason: string | null
+  manual_frozen: boolean
+  manual_frozen_reason: string | null
+  manual_frozen_at: string | null
+  is_banned: boolean
+  banned_at: string | null
+}
+
+export interface SessionState {
+  session: Session | null
+  profile: ProfileRecord | null
+  /** Until the first session check has ended. */
+  loading: boolean
+  bootError: boolean
+  /** The session still needs its second factor. */
+  mfaRequired: boolean
+  setAuth: (session: Session | null, profile: ProfileRecord | null, mfaRequired?: boolean) => void
+  setProfile: (profile: ProfileRecord | null) => void
+  setLoading: (loading: boolean) => void
+  setBootError: (bootError: boolean) => void
+}
+
+export const useSessionStore = create<SessionState>()((set) => ({
+  session: null,
+  profile: null,
+  loading: true,
+  bootError: false,
+  mfaRequired: false,
+  setAuth: (session, profile, mfaRequired = false) => set({ session, profile, mfaRequired }),
+  setProfile: (profile) => set({ profile }),
+  setLoading: (loading) => set({ loading }),
+  setBootError: (bootError) => set({ bootError }),
+}))
+
+type Progress = Pick<ProfileRecord, 'main_categories' | 'tos_version'>
+
+export function needsOnboarding(profile: Progress | null | undefined): boolean {
+  return !profile?.main_categories?.length
+}
+
+export function needsReconsent(profile: Progress | null | undefined): boolean {
+  return !!profile && !needsOnboarding(profile) && profile.tos_version !== TOS_VERSION
+}
+
+export type AccessState = Pick<SessionState, 'session' | 'profile' | 'loading' | 'mfaRequired'>
+
+const isUnfinished = (profile: ProfileRecord | null) =>
+  needsOnboarding(profile) || needsReconsent(profile)
+
+/** A signed-in member with nothing left to complete. */
+export function isMemberReady(state: AccessState): boolean {
+  return !state.loading && !!state.session && !state.mfaRequired && !isUnfinished(state.profile)
+}
+
+/** Somebody who may only read: signed out, or not done with onboarding or the new terms. */
+export function isGuestReader(state: AccessState): boolean {
+  return !state.loading && !state.mfaRequired && (!state.session || isUnfinished(state.profile))
+}
+
+const readyMemberId = (state: AccessState) =>
+  isMemberReady(state) ? state.session?.user.id : undefined
+
+export interface GuestMode {
+  isGuestReader: boolean
+  isMemberReady: boolean
+  memberUid: string | undefined
+}
+
+/** For event handlers; components use `useGuestMode`. */
+export function getGuestMode(): GuestMode {
+  const state = useSessionStore.getState()
+  return {
+    isGuestReader: isGuestReader(state),
+    isMemberReady: isMemberReady(state),
+    memberUid: readyMemberId(state),
+  }
+}
+
+export function useGuestMode(): GuestMode {
+  return {
+    isGuestReader: useSessionStore(isGuestReader),
+    isMemberReady: useSessionStore(isMemberReady),
+    memberUid: useSessionStore(readyMemberId),
+  }
+}
+
+const GUEST_TABS = new Set(['index', 'discover'])
+const GUEST_ROOTS = new Set([
+  '(tabs)',
+  'browse/index',
+  'browse/discover',
+  'contests/index',
+  'market/index',
+  'market/browse',
+])
+const GUEST_DETAILS = new Set([
+  'post/[id]',
+  'user/[id]',
+  'item/[id]',
+  'browse/[id]',
+  'browse/user/[id]',
+  'contests/[id]/results',
+  'contests/[id]/index',
+  'contests/[id]/entries',
+  'listings/[id]',
+])
+
+/** Whether the screen of a navigator's route may render for whoever uses the app now. */
+export function canMountGuestScreen(
+  route: { name: string; params?: object },
+  state: AccessState,
+  scope: 'root' | 'tab' = 'root',
+): boolean {
+  if (scope === 'root' && route.name === '(auth)') return true
+  if (isMemberReady(state)) return true
+  if (!isGuestReader(state)) return false
+  if (scope === 'tab') return GUEST_TABS.has(route.name)
+  if (GUEST_ROOTS.has(route.name)) return true
+  const id = (route.params as { id?: unknown } | undefined)?.id
+  return GUEST_DETAILS.has(route.name) && typeof id === 'string' && isUuid(id)
+}

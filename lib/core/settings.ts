@@ -1,0 +1,35 @@
+/**
+ * Every address, key and id that a build of the app chooses for itself.
+ * They come from `EXPO_PUBLIC_…` variables (see `.env.example`); the values here
+ * serve the backend that `npm start` runs on the developer's machine.
+ */
+const LOCAL_BACKEND = 'http://127.0.0.1:54321'
+const LOCAL_ANON_KEY =
+  'eyJhbGciOiJIUzI1NiIsInR5cCI6IkpXVCJ9.eyJpc3MiOiJzdXBhYmFzZSIsInJlZiI6ImxvY2FsZGV2ZWxvcG1lbnRvbmx5Iiwicm9sZSI6ImFub24iLCJpYXQiOjE3MDAwMDAwMDAsImV4cCI6MjAxNTM2MDAwMH0.S5RZ28ZyAInHSiRRPAu10gr3wuZD7OLEVUWoCuauVg4'
+
+export const settings = {
+  /** The hosted backend and the key of its signed-out readers. */
+  supabaseUrl: process.env.EXPO_PUBLIC_SUPABASE_URL || LOCAL_BACKEND,
+  supabaseAnonKey: process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY || LOCAL_ANON_KEY,
+  /** Where public pictures are read: `<base>/<bucket>/<path>`. */
+  imageCdnBase:
+    process.env.EXPO_PUBLIC_IMAGE_CDN_BASE || `${LOCAL_BACKEND}/storage/v1/object/public`,
+  /** Product analytics; none without a key. */
+  postHogKey: process.env.EXPO_PUBLIC_POSTHOG_KEY || '',
+  postHogHost: process.env.EXPO_PUBLIC_POSTHOG_HOST || 'https://eu.i.posthog.com',
+  /** Crash reports; none without an address. */
+  sentryDsn: process.env.EXPO_PUBLIC_SENTRY_DSN || '',
+  /** The project under which push tokens are issued. */
+  pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '',
+  /** The default is hCaptcha's public key for tests. */
+  hcaptchaSiteKey: process.env.EXPO_PUBLIC_HCAPTCHA_SITE_KEY || '10000000-ffff-ffff-ffff-000000000001',
+  hcaptchaBaseUrl: process.env.EXPO_PUBLIC_HCAPTCHA_BASE_URL || 'https://hcaptcha.com',
+  /** The product's web site: share links, and the legal documents below it. */
+  webBaseUrl: process.env.EXPO_PUBLIC_WEB_BASE_URL || 'https://tandrelix.example',
+  legalBaseUrl: process.env.EXPO_PUBLIC_LEGAL_BASE_URL || 'https://tandrelix.example/legal',
+  supportEmail: process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@tandrelix.example',
+  /** The account that a store reviewer signs in to with a password; none when empty. */
+  demoReviewEmail: process.env.EXPO_PUBLIC_DEMO_REVIEW_EMAIL || '',
+  /** The page of the 3D cabinet designer; empty hides it. */
+  cabinetLabUrl: process.env.EXPO_PUBLIC_CABINET_LAB_URL || '',
+} as const

@@ -1,0 +1,56 @@
+import type { AppStateStatus } from 'react-native'
+
+const mockStore = new Map<string, string>()
+jest.mock('expo-secure-store', () => ({
+  getItemAsync: async (key: string) => mockStore.get(key) ?? null,
+  setItemAsync: async (key: string, value: string) => void mockStore.set(key, value),
+  deleteItemAsync: async (key: string) => void mockStore.delete(key),
+}))
+
+function startApp() {
+  jest.resetModules()
+  const { AppState } = jest.requireActual<typeof import('react-native')>('react-native')
+  const listen = jest.spyOn(AppState, 'addEventListener')
+  const { supabase } = jest.requireActual<typeof import('./supabase')>('./supabase')
+  const changeState = (state: AppStateStatus) => listen.mock.lastCall?.[1](state)
+  return { auth: supabase.auth, changeState }
+}
+
+const networkFetch = globalThis.fetch
+afterAll(() => {
+  globalThis.fetch = networkFetch
+})
+
+test('a session survives a restart of the app, in chunks that the key store takes', async () => {
+  const claims = { sub: 'mei', exp: Math.floor(Date.now() / 1000) + 3600, session_id: 'one' }
+  const access_token = [{ alg: 'HS256', typ: 'JWT' }, claims, 'signature']
+    .map((part) => Buffer.from(JSON.stringify(part)).toString('base64url'))
+    .join('.')
+  const user = { id: 'mei', user_metadata: { bio: '模型'.repeat(1000) } }
+  globalThis.fetch = async () => new Response(JSON.stringify(user), { status: 200 })
+
+  const { auth: first } = startApp()
+  const { error } = await first.setSession({ access_token, refresh_token: 'refresh' })
+  expect(error).toBeNull()
+  await first.stopAutoRefresh()
+
+  const { auth: second } = startApp()
+  const { data } = await second.getSession()
+  expect(data.session).toMatchObject({ access_token, user })
+  await second.stopAutoRefresh()
+
+  const sizes = [...mockStore.values()].map((value) => Buffer.byteLength(value))
+  expect(sizes.length).toBeGreaterThan(3)
+  expect(Math.max(...sizes)).toBeLessThanOrEqual(2000)
+})
+
+test('tokens are refreshed only while the app is in front', () => {
+  const { auth, changeState } = startApp()
+  const start = jest.spyOn(auth, 'startAutoRefresh').mockResolvedValue()
+  const stop = jest.spyOn(auth, 'stopAutoRefresh').mockResolvedValue()
+
+  changeState('background')
+  expect([start.mock.calls.length, stop.mock.calls.length]).toEqual([0, 1])
+  changeState('active')
+  expect([start.mock.calls.length, stop.mock.calls.length]).toEqual([1, 1])
+})

@@ -1,0 +1,23 @@
+import { createClient } from '@supabase/supabase-js'
+import { AppState } from 'react-native'
+
+import type { Database } from './database.types'
+import { secureStorage } from './secureStorage'
+import { settings } from './settings'
+
+/** The one signed-in client: it keeps the member's session and refreshes it. */
+export const supabase = createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {
+  auth: {
+    storage: secureStorage,
+    persistSession: true,
+    autoRefreshToken: true,
+    detectSessionInUrl: false,
+    flowType: 'pkce',
+  },
+})
+
+// Timers stand still in the background, so tokens are refreshed in the foreground only.
+AppState.addEventListener('change', (state) => {
+  if (state === 'active') void supabase.auth.startAutoRefresh()
+  else void supabase.auth.stopAutoRefresh()
+})

@@ -1,0 +1,48 @@
+import { act, renderHook } from '@testing-library/react-native'
+import { colorScheme } from 'nativewind'
+import type { PropsWithChildren } from 'react'
+import { StatusBar } from 'react-native'
+import { SafeAreaProvider } from 'react-native-safe-area-context'
+
+import { useDebouncedValue } from '@/lib/core/debouncedValue'
+import { useInsets, useThemeColors } from '@/lib/core/theme'
+
+test('colours follow the scheme', () => {
+  const { result } = renderHook(useThemeColors)
+  expect(result.current.ink).toBe('#1c1d2b')
+  act(() => colorScheme.set('dark'))
+  expect(result.current.ink).toBe('#ececf2')
+})
+
+test.each([
+  [0, 24, 24],
+  [47, 24, 47],
+  [30, undefined, 30],
+])('with a safe area of %s and a status bar of %s the top is %s', (top, statusBar, expected) => {
+  jest.replaceProperty(StatusBar, 'currentHeight', statusBar)
+  const insets = { top, right: 0, bottom: 0, left: 0 }
+  const wrapper = ({ children }: PropsWithChildren) => (
+    <SafeAreaProvider initialMetrics={{ frame: { x: 0, y: 0, width: 390, height: 844 }, insets }}>
+      {children}
+    </SafeAreaProvider>
+  )
+  expect(renderHook(useInsets, { wrapper }).result.current.top).toBe(expected)
+})
+
+test('a debounced value waits for the last change', () => {
+  jest.useFakeTimers()
+  const { result, rerender } = renderHook(
+    ({ typed }: { typed: number }) => useDebouncedValue(typed),
+    {
+      initialProps: { typed: 0 },
+    },
+  )
+  for (let typed = 1; typed <= 10; typed++) {
+    rerender({ typed })
+    act(() => jest.advanceTimersByTime(100))
+    expect(result.current).toBe(0)
+  }
+  act(() => jest.advanceTimersByTime(200))
+  expect(result.current).toBe(10)
+  jest.useRealTimers()
+})

@@ -1,0 +1,21 @@
+import { useColorScheme } from 'nativewind'
+import { StatusBar } from 'react-native'
+import { useSafeAreaInsets } from 'react-native-safe-area-context'
+
+import palette from '@/lib/core/palette.json'
+
+export type ThemeColors = Readonly<typeof palette.light>
+
+/** The colours by scheme. Prefer the classes of the same names (see tailwind.config.js). */
+export const PALETTE: Readonly<Record<'light' | 'dark', ThemeColors>> = palette
+
+/** Colour values of the current scheme, for what takes no class: icons, spinners, navigation. */
+export function useThemeColors(): ThemeColors {
+  return PALETTE[useColorScheme().colorScheme === 'dark' ? 'dark' : 'light']
+}
+
+/** Safe-area insets whose top never lies under the status bar. */
+export function useInsets() {
+  const insets = useSafeAreaInsets()
+  return { ...insets, top: Math.max(insets.top, StatusBar.currentHeight ?? 0) }
+}

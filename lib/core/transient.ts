@@ -1,0 +1,51 @@
+const NETWORK_FAILURE =
+  /Failed to fetch|NetworkError when attempting to fetch resource|Load failed|Network request failed|Network request timed out|network connection was lost|Internet connection appears to be offline|^fetch failed$/i
+
+/** How the backend client words a request that got no answer: the error's name, then its message. */
+const UNANSWERED = /^(TypeError|AbortError|TimeoutError): ([\s\S]*)$/
+
+/** Connection failures, lack of resources and restarts of the database, and of the layer above it. */
+const PASSING_CODE = /^(?:PGRST00[0-3]|(?:08|53|57)[0-9A-Z]{3})$/
+
+interface Failure {
+  code?: unknown
+  message?: unknown
+  name?: unknown
+  status?: unknown
+  __isAuthError?: unknown
+}
+
+function isTransient({ code, message, name, status, __isAuthError }: Failure): boolean {
+  const text = typeof message === 'string' ? message : ''
+  const hasNoCode = code === undefined || code === null || code === ''
+  const isServerError = typeof status === 'number' && status >= 500 && status <= 599
+
+  if (typeof status === 'number' && status !== 0 && !isServerError) return false
+  if (__isAuthError === true) return name === 'AuthRetryableFetchError'
+  if (isServerError) return hasNoCode || (typeof code === 'string' && PASSING_CODE.test(code))
+
+  if (name === 'AbortError' || name === 'TimeoutError') return true
+  if (name === 'TypeError') return hasNoCode && NETWORK_FAILURE.test(text)
+  if (code !== '') return false
+  const [, cause, rest = ''] = UNANSWERED.exec(text) ?? []
+  return cause === 'TypeError' ? NETWORK_FAILURE.test(rest) : cause !== undefined
+}
+
+/** Whether a failure may pass by itself, so that a quiet retry is worth it. */
+export function isTransientError(error: unknown): boolean {
+  if (typeof error !== 'object' || error === null) return false
+  try {
+    return isTransient(error)
+  } catch {
+    return false
+  }
+}
+
+export const REVALIDATE_BASE_MS = 5000
+export const REVALIDATE_MAX_MS = 60000
+
+/** The wait before the next quiet retry, after so many failed ones. */
+export function revalidateDelayMs(failures: number): number {
+  const doublings = Number.isFinite(failures) && failures > 0 ? Math.floor(failures) : 0
+  return Math.min(REVALIDATE_MAX_MS, REVALIDATE_BASE_MS * 2 ** Math.min(doublings, 10))
+}

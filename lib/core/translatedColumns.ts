@@ -1,0 +1,34 @@
+interface Reply {
+  error: { code?: string } | null
+}
+
+/** Whether the backend has the columns of translated names; undefined until a reply told. */
+let present: boolean | undefined
+
+export const i18nColumnsState = () => present
+
+export function isMissingColumnError(error: { code?: string } | null | undefined): boolean {
+  return error?.code === '42703' || error?.code === 'PGRST204'
+}
+
+/**
+ * Runs a read with its translated columns, or without them once the backend turned out
+ * not to have any. `build` writes out both reads, so that each select stays typed:
+ *
+ *     queryWithI18nFallback((translated) =>
+ *       translated ? items().select('id, name, name_i18n') : items().select('id, name'))
+ */
+export async function queryWithI18nFallback<Result extends Reply>(
+  build: (withTranslations: boolean) => PromiseLike<Result>,
+): Promise<Result> {
+  if (present === false) return build(false)
+  const reply = await build(true)
+  if (!reply.error) {
+    // Another read may have found out meanwhile that they are missing.
+    present ??= true
+    return reply
+  }
+  if (!isMissingColumnError(reply.error)) return reply
+  present = false
+  return build(false)
+}

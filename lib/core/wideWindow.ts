@@ -1,0 +1,39 @@
+import { createContext, use } from 'react'
+import { useWindowDimensions, type ViewStyle } from 'react-native'
+
+/** The window width from which tabs stand in a side rail and content in a centred column. */
+export const DESKTOP_BREAKPOINT = 768
+export const RAIL_WIDTH = 240
+export const CONTENT_MAX = 640
+
+export const DESKTOP_COLUMN_STYLE = {
+  width: '100%',
+  maxWidth: CONTENT_MAX,
+  alignSelf: 'center',
+} as const satisfies ViewStyle
+
+const STABLE_GUTTER = { scrollbarGutter: 'stable both-edges' } as ViewStyle
+
+const ContentWidthContext = createContext<number | null>(null)
+
+/** Set by the tab layout, whose rail takes part of the window. */
+export const ContentWidthProvider = ContentWidthContext.Provider
+
+export function useIsDesktop(): boolean {
+  return useWindowDimensions().width >= DESKTOP_BREAKPOINT
+}
+
+/** The width that a screen's content has to itself. */
+export function useContentWidth(): number {
+  const { width } = useWindowDimensions()
+  const available = use(ContentWidthContext)
+  return available ?? (width >= DESKTOP_BREAKPOINT ? Math.min(width, CONTENT_MAX) : width)
+}
+
+export function useDesktopColumn(): ViewStyle | undefined {
+  return useIsDesktop() ? DESKTOP_COLUMN_STYLE : undefined
+}
+
+export function useDesktopScroll(): ViewStyle | undefined {
+  return useIsDesktop() ? STABLE_GUTTER : undefined
+}

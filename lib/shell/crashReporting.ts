@@ -1,0 +1,32 @@
+import * as Sentry from '@sentry/react-native'
+import Constants, { ExecutionEnvironment } from 'expo-constants'
+
+import { setFailureReporter } from '@/lib/core/errors'
+
+import { scrubBreadcrumb, scrubSentryEvent, scrubSpan } from './errorScrubbing'
+
+/** Starts crash reports where the build has an address for them. */
+export function startCrashReporting(): void {
+  const dsn: unknown = Constants.expoConfig?.extra?.sentryDsn
+  const isPreviewApp = Constants.executionEnvironment === ExecutionEnvironment.StoreClient
+  if (typeof dsn !== 'string' || !dsn || isPreviewApp) return
+
+  Sentry.init({
+    dsn,
+    tracesSampleRate: 0.2,
+    enableNativeFramesTracking: true,
+    sendDefaultPii: false,
+    beforeSend: (event) => {
+      delete event.user
+      delete event.request?.cookies
+      delete event.request?.headers
+      return scrubSentryEvent(event)
+    },
+    beforeSendTransaction: scrubSentryEvent,
+    beforeSendSpan: scrubSpan,
+    beforeBreadcrumb: scrubBreadcrumb,
+  })
+  setFailureReporter((error, context, level) =>
+    Sentry.captureException(error, { level, extra: { context } }),
+  )
+}

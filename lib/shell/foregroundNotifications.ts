@@ -1,0 +1,20 @@
+import * as Notifications from 'expo-notifications'
+
+import { getActiveConversation } from './activeConversation'
+import { isChatNotification } from './notificationTaps'
+
+/** Shows notifications while the app is open, but for messages of the chat on the screen. */
+export function showForegroundNotifications(): void {
+  Notifications.setNotificationHandler({
+    handleNotification: async (notification) => {
+      const conversation = getActiveConversation()
+      const isNew = !conversation || !isChatNotification(notification, conversation)
+      return {
+        shouldShowBanner: isNew,
+        shouldShowList: isNew,
+        shouldPlaySound: isNew,
+        shouldSetBadge: false,
+      }
+    },
+  })
+}

@@ -1,0 +1,90 @@
+import { beginAs, people } from './fixture/members'
+import { createGate } from './gating'
+import { clearReturnTo, peekReturnTo, setReturnTo } from './returnPath'
+
+const POST = '/post/3f2504e0-4f89-11d3-9a0c-0305e82c3301'
+
+const at = (address: string) => ({
+  segments: address.split('/').slice(1),
+  path: address.replace(/\/\([^)]*\)/g, '') || '/',
+})
+
+function openApp() {
+  const replace = jest.fn<void, [string]>()
+  const pass = createGate(replace)
+  return {
+    /** Where the gate sends somebody, or nothing. */
+    go(person: keyof typeof people, address: string) {
+      beginAs(people[person])
+      replace.mockClear()
+      pass(people[person], at(address))
+      return replace.mock.lastCall?.[0]
+    },
+    replace,
+  }
+}
+
+beforeEach(() => {
+  jest.useFakeTimers()
+  clearReturnTo()
+})
+afterEach(() => jest.useRealTimers())
+
+test.each([
+  ['visitor', '/(tabs)', undefined],
+  ['visitor', POST, undefined],
+  ['visitor', '/messages', '/(auth)/sign-in'],
+  ['visitor', '/(auth)/sign-in', undefined],
+  ['visitor', '/(auth)/onboarding', '/(auth)/sign-in'],
+  ['stillUnknown', '/messages', undefined],
+  ['newcomer', '/(tabs)', undefined],
+  ['newcomer', '/messages', '/(auth)/onboarding'],
+  ['newcomer', '/(auth)/sign-in', '/(auth)/onboarding'],
+  ['newcomer', '/(auth)/onboarding', undefined],
+  ['memberWithOldTerms', POST, undefined],
+  ['memberWithOldTerms', '/(auth)/onboarding', '/(auth)/reconsent'],
+  ['memberWithOldTerms', '/(auth)/reconsent', undefined],
+  ['memberWithoutSecondFactor', '/(tabs)', '/(auth)/mfa-challenge'],
+  ['memberWithoutSecondFactor', POST, '/(auth)/mfa-challenge'],
+  ['memberWithoutSecondFactor', '/(auth)/mfa-challenge', undefined],
+  ['member', '/messages', undefined],
+  ['member', '/(auth)/sign-in', '/(tabs)'],
+] as const)('a %s at %s', (person, address, target) => {
+  expect(openApp().go(person, address)).toBe(target)
+})
+
+test('a private link survives the sign-in with all its steps', () => {
+  const app = openApp()
+  app.go('visitor', '/messages')
+  app.go('visitor', '/(auth)/sign-in')
+  app.go('newcomer', '/(auth)/sign-in')
+  app.go('newcomer', '/(auth)/onboarding')
+  expect(app.go('member', '/(auth)/onboarding')).toBe('/messages')
+  // The router has not moved yet, and the profile changes once more.
+  expect(app.go('member', '/(auth)/onboarding')).toBe('/messages')
+  expect(peekReturnTo()).toBeNull()
+})
+
+test('the next member is not sent to where the last one signed out', () => {
+  const app = openApp()
+  app.go('member', '/messages')
+  expect(app.go('visitor', '/messages')).toBe('/(auth)/sign-in')
+  expect(app.go('member', '/(auth)/sign-in')).toBe('/(tabs)')
+})
+
+test('the tabs open when a remembered path does not', () => {
+  const app = openApp()
+  setReturnTo('/no-such-screen')
+  app.go('member', '/(auth)/sign-in')
+  jest.advanceTimersByTime(1999)
+  expect(app.replace).toHaveBeenLastCalledWith('/no-such-screen')
+  jest.advanceTimersByTime(1)
+  expect(app.replace).toHaveBeenLastCalledWith('/(tabs)')
+
+  setReturnTo('/messages')
+  app.go('member', '/(tabs)')
+  app.go('member', '/(auth)/sign-in')
+  app.go('member', '/messages')
+  jest.advanceTimersByTime(2000)
+  expect(app.replace).not.toHaveBeenCalled()
+})

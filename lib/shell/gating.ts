@@ -1,0 +1,102 @@
+import { usePathname, useRouter, useSegments, type Href } from 'expo-router'
+import { useEffect, useState } from 'react'
+
+import { canUsePublicBrowse } from '@/lib/core/publicPaths'
+import {
+  isMemberReady,
+  needsOnboarding,
+  needsReconsent,
+  type AccessState,
+  useSessionStore,
+} from '@/lib/core/session'
+
+import { setReturnTo, takeReturnTo } from './returnPath'
+
+const TABS = '/(tabs)'
+/** How long a remembered path may take to open before the tabs open instead. */
+export const RETURN_FALLBACK_MS = 2000
+
+/** The sign-in step that a signed-in user has yet to complete. */
+export function dueSignInStep(
+  state: Pick<AccessState, 'mfaRequired' | 'profile'>,
+): 'mfa-challenge' | 'onboarding' | 'reconsent' | undefined {
+  if (state.mfaRequired) return 'mfa-challenge'
+  if (needsOnboarding(state.profile)) return 'onboarding'
+  if (needsReconsent(state.profile)) return 'reconsent'
+  return undefined
+}
+
+export interface Place {
+  segments: readonly string[]
+  path: string
+}
+
+/**
+ * Keeps everybody where their session allows them to be. The answered function runs on every
+ * change of session or place, and moves the user only by replacing the current screen.
+ */
+export function createGate(replace: (path: string) => void) {
+  let sessionSeen = false
+  let isSigningIn = false
+  /** Where to go after signing in; decided once for each stay among the sign-in screens. */
+  let target: string | undefined
+  let fallback: ReturnType<typeof setTimeout> | undefined
+
+  function openTabsInstead() {
+    if (!isSigningIn || !isMemberReady(useSessionStore.getState())) return
+    target = TABS
+    replace(TABS)
+  }
+
+  function leaveSignIn() {
+    if (target === undefined) {
+      const remembered = takeReturnTo()
+      target = remembered ?? TABS
+      if (remembered) {
+        clearTimeout(fallback)
+        fallback = setTimeout(openTabsInstead, RETURN_FALLBACK_MS)
+      }
+    }
+    replace(target)
+  }
+
+  return function pass(state: AccessState, { segments, path }: Place): void {
+    if (state.loading) return
+    const [group, screen] = segments
+    isSigningIn = group === '(auth)'
+    if (state.session) sessionSeen = true
+    if (!state.session || !isSigningIn) target = undefined
+
+    const isReadingPublicPage = canUsePublicBrowse('android', path, state.mfaRequired)
+    if (!state.session) {
+      if (isReadingPublicPage || (isSigningIn && screen === 'sign-in')) return
+      // After a sign-out the next user is not sent to where the last one was.
+      if (!isSigningIn && !sessionSeen) setReturnTo(path)
+      replace('/(auth)/sign-in')
+      return
+    }
+    if (isReadingPublicPage) return
+    const step = dueSignInStep(state)
+    if (step) {
+      if (screen !== step) replace(`/(auth)/${step}`)
+    } else if (isSigningIn) {
+      leaveSignIn()
+    }
+  }
+}
+
+export function useRouteGating(): void {
+  const router = useRouter()
+  const segments = useSegments()
+  const path = usePathname()
+  const session = useSessionStore((state) => state.session)
+  const profile = useSessionStore((state) => state.profile)
+  const loading = useSessionStore((state) => state.loading)
+  const mfaRequired = useSessionStore((state) => state.mfaRequired)
+  const [pass] = useState(() => createGate((target) => router.replace(target as Href)))
+
+  useEffect(
+    () => pass({ session, profile, loading, mfaRequired }, { segments, path }),
+    [pass, session, profile, loading, mfaRequired, segments, path],
+  )
+}

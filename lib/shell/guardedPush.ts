@@ -1,0 +1,20 @@
+import { useRouter, type Href } from 'expo-router'
+
+const GUARD_MS = 500
+
+type Method = 'push' | 'navigate' | 'dismissTo'
+
+/** Shared by the whole app: after one screen has opened, a second tap anywhere is a slip. */
+let lastNavigation = 0
+
+/** Opens screens, but never two for a double tap; false when it ignores the call. */
+export function useGuardedPush() {
+  const router = useRouter()
+  return (href: Href, method: Method = 'push'): boolean => {
+    const now = Date.now()
+    if (now - lastNavigation < GUARD_MS) return false
+    lastNavigation = now
+    router[method](href)
+    return true
+  }
+}

@@ -1,0 +1,68 @@
+import AsyncStorage from '@react-native-async-storage/async-storage'
+import { Image } from 'expo-image'
+import { useEffect } from 'react'
+
+import { useSessionStore } from '@/lib/core/session'
+
+export const IMAGE_CACHE_OWNER_KEY = 'image-cache-owner:v1'
+const DISK_CLEAR_LIMIT_MS = 15_000
+
+/** Empties the picture caches; false when the pictures on disk may still be there. */
+export async function clearImageCaches(): Promise<boolean> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<boolean>((resolve) => {
+    timer = setTimeout(() => resolve(false), DISK_CLEAR_LIMIT_MS)
+  })
+  const cleared = await Promise.race([Image.clearDiskCache(), timeout]).catch(() => false)
+  clearTimeout(timer)
+  Image.clearMemoryCache().catch(() => {})
+  return cleared !== false
+}
+
+async function reconcile(newOwner: string | undefined, previousHint: string | undefined) {
+  const stored = await AsyncStorage.getItem(IMAGE_CACHE_OWNER_KEY).catch(() => null)
+  const previousOwner = stored ?? previousHint
+  // Not cleared, the caches still belong to the previous owner, and the next change tries again.
+  if (previousOwner && previousOwner !== newOwner && !(await clearImageCaches())) return
+  if (newOwner === (stored ?? undefined)) return
+  await (
+    newOwner
+      ? AsyncStorage.setItem(IMAGE_CACHE_OWNER_KEY, newOwner)
+      : AsyncStorage.removeItem(IMAGE_CACHE_OWNER_KEY)
+  ).catch(() => {})
+}
+
+let steps: Promise<void> = Promise.resolve()
+
+/** Hands the picture caches to another member, or to nobody; one change after the other. */
+export function reconcileImageCacheOwner(newOwner?: string, previousHint?: string): Promise<void> {
+  steps = steps.then(() => reconcile(newOwner, previousHint))
+  return steps
+}
+
+let unbind: (() => void) | undefined
+
+/** Follows who is signed in, so that nobody sees pictures kept for the member before them. */
+export function bindImageCacheOwner(): () => void {
+  if (unbind) return unbind
+  const { loading, session } = useSessionStore.getState()
+  if (!loading && session) void reconcileImageCacheOwner(session.user.id)
+
+  const stopWatching = useSessionStore.subscribe((state, previous) => {
+    if (state.loading) return
+    const owner = state.session?.user.id
+    const previousOwner = previous.loading ? undefined : previous.session?.user.id
+    // A start without a session clears nothing: the same member may sign in again.
+    if (owner === previousOwner) return
+    void reconcileImageCacheOwner(owner, previousOwner)
+  })
+  unbind = () => {
+    stopWatching()
+    unbind = undefined
+  }
+  return unbind
+}
+
+export function useImageCacheOwner(): void {
+  useEffect(() => bindImageCacheOwner(), [])
+}

@@ -1,0 +1,59 @@
+import { renderHook } from '@testing-library/react-native'
+
+import { beginAs, people } from './fixture/members'
+import { setMarketEntrySource, takeMarketEntrySource, useOpenMarket } from './marketEntry'
+
+const mockPush = jest.fn()
+jest.mock('expo-router', () => ({ useRouter: () => ({ push: mockPush }) }))
+const mockTrack = jest.fn()
+jest.mock('@/lib/core/analytics', () => ({
+  AnalyticsEvents: { marketEntryPressed: 'market_entry_pressed' },
+  track: (...event: unknown[]) => mockTrack(...event),
+}))
+
+const MINUTE = 60_000
+beforeEach(() => {
+  jest.clearAllMocks()
+  // Long after the navigation of the test before.
+  jest.useFakeTimers({ now: Date.now() + MINUTE })
+  takeMarketEntrySource()
+})
+afterEach(() => jest.useRealTimers())
+
+const pressAs = (person: keyof typeof people) => {
+  beginAs(people[person])
+  renderHook(() => useOpenMarket('home_card')).result.current()
+}
+
+test('an entry counts once, for half a minute', () => {
+  setMarketEntrySource('profile', 0)
+  expect(takeMarketEntrySource(30_000)).toBe('profile')
+  expect(takeMarketEntrySource(30_000)).toBe('other')
+  setMarketEntrySource('profile', 0)
+  expect(takeMarketEntrySource(30_001)).toBe('other')
+  setMarketEntrySource('profile', 1)
+  expect(takeMarketEntrySource(0)).toBe('other')
+})
+
+test('a double tap opens the market once, and counts once', () => {
+  pressAs('member')
+  jest.advanceTimersByTime(499)
+  pressAs('member')
+  expect(mockPush.mock.calls).toEqual([['/market']])
+  expect(mockTrack.mock.calls).toEqual([
+    ['market_entry_pressed', { source: 'home_card', member_ready: true }],
+  ])
+  jest.advanceTimersByTime(1)
+  pressAs('visitor')
+  expect(mockPush).toHaveBeenCalledTimes(2)
+  expect(mockTrack).toHaveBeenLastCalledWith('market_entry_pressed', {
+    source: 'home_card',
+    member_ready: false,
+  })
+})
+
+test('a second factor comes before the market', () => {
+  pressAs('memberWithoutSecondFactor')
+  expect(mockPush.mock.calls).toEqual([['/(auth)/mfa-challenge']])
+  expect(takeMarketEntrySource()).toBe('home_card')
+})

@@ -1,0 +1,35 @@
+import type { Session } from '@supabase/supabase-js'
+
+import { isAalRequiredError, rawErrorMessage } from '@/lib/core/errors'
+import type { ProfileRecord } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+const RETRY_WAITS_MS = [400, 800]
+const NO_ROW = 'PGRST116'
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+export const readOwnProfile = () => supabase.rpc('get_my_profile').single<ProfileRecord>()
+
+/** The signed-in member's profile; null while they have none. */
+export async function fetchOwnProfile(): Promise<ProfileRecord | null> {
+  for (let tries = 0; ; tries++) {
+    const { data, error, status } = await readOwnProfile()
+    if (!error) return data
+    if (error.code === NO_ROW) return null
+    if (isAalRequiredError(error)) throw error
+    console.warn('[bootstrap] profile 載入失敗（非查無）:', error.code, error.message)
+    const pause = RETRY_WAITS_MS[tries]
+    // With the status, a failure that may pass can be told from one that stays.
+    if (pause === undefined) throw Object.assign(new Error(rawErrorMessage(error)), error, { status })
+    await wait(pause)
+  }
+}
+
+/** Whether the member has a second factor that this sign-in has not passed yet. */
+export async function isSecondFactorDue(session: Session | null): Promise<boolean> {
+  if (!session) return false
+  const { data, error } = await supabase.auth.mfa.getAuthenticatorAssuranceLevel()
+  if (error) throw error
+  return data.currentLevel === 'aal1' && data.nextLevel === 'aal2'
+}

@@ -1,0 +1,39 @@
+import { useEffect } from 'react'
+import { AppState } from 'react-native'
+
+import { isAalRequiredError } from '@/lib/core/errors'
+import { useSessionStore } from '@/lib/core/session'
+
+import { readOwnProfile } from './ownProfile'
+
+/** Reads the member's profile again whenever the app comes back to the foreground. */
+export function useProfileRefresh(): void {
+  const userId = useSessionStore((state) => state.session?.user.id)
+  const mfaRequired = useSessionStore((state) => state.mfaRequired)
+
+  useEffect(() => {
+    if (!userId || mfaRequired) return
+    let isWatching = true
+
+    async function refresh() {
+      const { data, error } = await readOwnProfile()
+      const { session, mfaRequired, setAuth, setBootError, setProfile } = useSessionStore.getState()
+      if (!isWatching || session?.user.id !== userId) return
+      if (data && !error) {
+        setProfile(data)
+      } else if (isAalRequiredError(error) && !mfaRequired) {
+        setAuth(session, null, true)
+        setBootError(false)
+      }
+    }
+
+    const foreground = AppState.addEventListener('change', (state) => {
+      // A refresh that fails leaves the profile as it is.
+      if (state === 'active') refresh().catch(() => {})
+    })
+    return () => {
+      isWatching = false
+      foreground.remove()
+    }
+  }, [userId, mfaRequired])
+}

@@ -1,0 +1,29 @@
+import { useRouter, type Href } from 'expo-router'
+
+import { isMemberReady, useSessionStore } from '@/lib/core/session'
+
+import { dueSignInStep } from './gating'
+import { type AuthHint, usePublicAuthDialogStore } from './publicAuthDialog'
+import { setReturnTo } from './returnPath'
+
+/**
+ * The gate before everything that only members may do. A ready member's action runs (without one,
+ * `target` opens); everybody else signs in first and then lands on `target`.
+ */
+export function usePublicAuthAction() {
+  const router = useRouter()
+  return (target = '/(tabs)', action?: () => void, kind: AuthHint = 'general'): void => {
+    const state = useSessionStore.getState()
+    if (state.loading) return
+    if (isMemberReady(state)) {
+      if (action) action()
+      else router.push(target as Href)
+    } else if (state.session) {
+      setReturnTo(target)
+      const step = dueSignInStep(state)
+      router.push((step ? `/(auth)/${step}` : target) as Href)
+    } else {
+      usePublicAuthDialogStore.getState().open(target, kind)
+    }
+  }
+}

@@ -1,0 +1,77 @@
+import * as Notifications from 'expo-notifications'
+import { useEffect } from 'react'
+import { AppState } from 'react-native'
+
+import { onPushRegistrationLost, registerPushTokenAsync } from '@/lib/core/push'
+import { useGuestMode } from '@/lib/core/session'
+
+const FIRST_WAIT_MS = 30_000
+const LONGEST_WAIT_MS = 30 * 60_000
+
+async function isPermitted(): Promise<boolean> {
+  try {
+    return (await Notifications.getPermissionsAsync()).granted
+  } catch {
+    return false
+  }
+}
+
+/** Keeps this device registered for the member's messages until the answer is called. */
+export function keepPushRegistered(uid: string): () => void {
+  let stopped = false
+  let registered = false
+  let running = false
+  let failures = 0
+  let nextAllowedAt = 0
+  /** Counts the losses; an attempt that one overtakes drops its result and is made again. */
+  let losses = 0
+
+  async function register(prompt: boolean): Promise<void> {
+    if (!prompt) {
+      if (!(await isPermitted()) || stopped || Date.now() < nextAllowedAt) return
+    }
+    const lossesBefore = losses
+    const isOvertaken = () => stopped || losses !== lossesBefore
+    const token = await registerPushTokenAsync(uid, { prompt })
+    if (isOvertaken()) return
+    if (token) {
+      registered = true
+      return
+    }
+    // Without the permission nothing has failed: the member may grant it in the settings.
+    if (!(await isPermitted()) || isOvertaken()) return
+    nextAllowedAt = Date.now() + Math.min(FIRST_WAIT_MS * 2 ** failures, LONGEST_WAIT_MS)
+    failures++
+  }
+
+  async function attempt(prompt = false): Promise<void> {
+    if (stopped || registered || running) return
+    running = true
+    const lossesBefore = losses
+    await register(prompt)
+    running = false
+    if (losses !== lossesBefore) await attempt()
+  }
+
+  void attempt(true)
+  const foreground = AppState.addEventListener('change', (state) => {
+    if (state === 'active') void attempt()
+  })
+  const stopListening = onPushRegistrationLost(() => {
+    losses++
+    registered = false
+    failures = 0
+    nextAllowedAt = 0
+    void attempt()
+  })
+  return () => {
+    stopped = true
+    foreground.remove()
+    stopListening()
+  }
+}
+
+export function usePushRegistration(): void {
+  const { memberUid } = useGuestMode()
+  useEffect(() => (memberUid ? keepPushRegistered(memberUid) : undefined), [memberUid])
+}

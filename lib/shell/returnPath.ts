@@ -1,0 +1,114 @@
+export const RETURN_TO_TTL_MS = 30 * 60_000
+export const RETURN_TO_MAX_LENGTH = 512
+
+const HOME_PATHS = new Set(['/', '/index', '/(tabs)', '/(tabs)/index'])
+const SIGN_IN_ROUTE =
+  /^\/(?:sign-in|mfa-challenge|onboarding|reconsent|oauth|auth|\(auth\)|_sitemap)(?:\/|$)/
+/** What an auth service hands over in an address: never kept, never passed on. */
+const AUTH_PARAMETERS = new Set([
+  'code',
+  'state',
+  'error',
+  'error_code',
+  'error_description',
+  'access_token',
+  'refresh_token',
+  'provider_token',
+  'provider_refresh_token',
+  'token',
+  'token_hash',
+  'expires_in',
+  'expires_at',
+  'token_type',
+  'spa',
+])
+const MAX_ENCODINGS = 4
+
+// eslint-disable-next-line no-control-regex -- control characters are what must be found
+const UNSAFE_CHARACTER = /[\u0000-\u001f\u007f\\]/
+
+function decode(text: string): string | null {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return null
+  }
+}
+
+/** Undoes encodings within encodings; null when a part is broken or nested too deep. */
+function decodeFully(path: string): string | null {
+  let current = path
+  for (let layer = 0; layer <= MAX_ENCODINGS; layer++) {
+    const decoded = decode(current)
+    if (decoded === null || decoded === current) return decoded
+    current = decoded
+  }
+  return null
+}
+
+function leadsSomewhere(path: string): boolean {
+  const lowerCase = path.toLowerCase()
+  return !HOME_PATHS.has(lowerCase) && !SIGN_IN_ROUTE.test(lowerCase)
+}
+
+function keepsParameter(parameter: string): boolean {
+  const [name = ''] = parameter.split('=', 1)
+  return name !== '' && !AUTH_PARAMETERS.has((decode(name) ?? name).toLowerCase())
+}
+
+/** The safe form of a path inside the app, or null when it has none. */
+export function sanitizeReturnTo(value: unknown): string | null {
+  if (typeof value !== 'string' || value.length > RETURN_TO_MAX_LENGTH) return null
+  if (!value.startsWith('/') || UNSAFE_CHARACTER.test(value) || /\s/.test(value)) return null
+  const readable = decode(value)
+  if (readable === null || UNSAFE_CHARACTER.test(readable)) return null
+
+  const [address = ''] = value.split('#', 1)
+  const [path = ''] = address.split('?', 1)
+  const decoded = decodeFully(path)
+  if (decoded === null || UNSAFE_CHARACTER.test(decoded) || decoded.startsWith('//')) return null
+  if (decoded.split('/').some((segment) => segment === '.' || segment === '..')) return null
+  if (!leadsSomewhere(path) || !leadsSomewhere(decoded)) return null
+
+  const query = address
+    .slice(path.length + 1)
+    .split('&')
+    .filter(keepsParameter)
+    .join('&')
+  return query ? `${path}?${query}` : path
+}
+
+let remembered: { path: string; ts: number } | null = null
+
+/** Remembers where the user wants to go once they are signed in; false when it refuses the path. */
+export function setReturnTo(path: string, ts = Date.now()): boolean {
+  const safePath = sanitizeReturnTo(path)
+  if (safePath === null) return false
+  remembered = { path: safePath, ts }
+  return true
+}
+
+/** As `setReturnTo`; the answer takes it back, unless another path was remembered since. */
+export function setCancelableReturnTo(path: string): () => void {
+  if (!setReturnTo(path)) return () => {}
+  const own = remembered
+  return () => {
+    if (remembered === own) remembered = null
+  }
+}
+
+export function peekReturnTo(now = Date.now()): string | null {
+  if (!remembered) return null
+  const age = now - remembered.ts
+  return age >= 0 && age <= RETURN_TO_TTL_MS ? remembered.path : null
+}
+
+export function takeReturnTo(now = Date.now()): string | null {
+  const path = peekReturnTo(now)
+  clearReturnTo()
+  return path
+}
+
+export function clearReturnTo(): void {
+  remembered = null
+}

@@ -1,0 +1,254 @@
+import type AsyncStorage from '@react-native-async-storage/async-storage'
+import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
+import { AppState } from 'react-native'
+
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore } from '@/lib/core/session'
+
+import { beginAs, people, profileOf, sessionOf } from './fixture/members'
+import { peekReturnTo, setReturnTo } from './returnPath'
+import { SESSION_READ_PATIENCE_MS, startSessionBootstrap } from './sessionBootstrap'
+
+jest.mock('@react-native-async-storage/async-storage', () =>
+  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
+)
+const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
+
+const mockAuth = {
+  getSession: jest.fn(),
+  listener: (_event: AuthChangeEvent, _session: Session | null) => {},
+  levels: { currentLevel: 'aal1', nextLevel: 'aal1' },
+}
+const mockProfile = jest.fn()
+jest.mock('@/lib/core/supabase', () => ({
+  supabase: {
+    auth: {
+      getSession: () => mockAuth.getSession(),
+      mfa: {
+        getAuthenticatorAssuranceLevel: async () => ({ data: mockAuth.levels, error: null }),
+      },
+      onAuthStateChange: (listener: typeof mockAuth.listener) => {
+        mockAuth.listener = listener
+        return { data: { subscription: { unsubscribe: () => {} } } }
+      },
+    },
+    rpc: () => ({ single: () => mockProfile() }),
+  },
+}))
+
+const mei = sessionOf('mei')
+const found = { data: profileOf('mei'), error: null, status: 200 }
+const unanswered = {
+  data: null,
+  error: { code: '', message: 'TypeError: Network request failed' },
+  status: 0,
+}
+const secondFactorDue = {
+  data: null,
+  error: { code: '42501', message: '需完成兩步驟驗證（AAL2）才能執行此操作' },
+  status: 403,
+}
+const unreadable = {
+  data: { session: null },
+  error: { __isAuthError: true, name: 'AuthRetryableFetchError', status: 0, message: '' },
+}
+const holds = (session: Session | null) => ({ data: { session }, error: null })
+
+const wait = (ms = 0) => jest.advanceTimersByTimeAsync(ms)
+const announce = async (event: AuthChangeEvent, session: Session | null) => {
+  mockAuth.listener(event, session)
+  await wait()
+}
+const now = () => {
+  const { session, profile, loading, bootError, mfaRequired } = useSessionStore.getState()
+  return { user: session?.user.id, profile: profile?.id, loading, bootError, mfaRequired }
+}
+const inside = { user: 'mei', profile: 'mei', loading: false, bootError: false, mfaRequired: false }
+const signedOut = { ...inside, user: undefined, profile: undefined }
+const atChallenge = { ...inside, profile: undefined, mfaRequired: true }
+const atBootError = { ...signedOut, loading: true, bootError: true }
+
+const onRevalidating = jest.fn()
+let running: ReturnType<typeof startSessionBootstrap> | undefined
+let returnToForeground = () => {}
+
+async function start(...reads: object[]) {
+  for (const read of reads) mockAuth.getSession.mockResolvedValueOnce(read)
+  running = startSessionBootstrap(onRevalidating)
+  await wait()
+  return running
+}
+
+/** A member who is inside, and a network that has just gone. */
+async function loseNetwork() {
+  await start(holds(mei))
+  mockProfile.mockResolvedValue(unanswered)
+  await announce('USER_UPDATED', mei)
+  await wait(1200)
+  mockProfile.mockClear()
+}
+
+beforeEach(() => {
+  jest.useFakeTimers()
+  jest.clearAllMocks()
+  jest.spyOn(console, 'warn').mockImplementation()
+  jest.spyOn(AppState, 'addEventListener').mockImplementation((_type, listener) => {
+    returnToForeground = () => listener('active')
+    return { remove: () => {} } as ReturnType<typeof AppState.addEventListener>
+  })
+  mockAuth.levels = { currentLevel: 'aal1', nextLevel: 'aal1' }
+  mockAuth.getSession.mockReset().mockResolvedValue(holds(mei))
+  mockProfile.mockReset().mockResolvedValue(found)
+  beginAs(people.stillUnknown)
+})
+afterEach(() => {
+  running?.stop()
+  jest.useRealTimers()
+})
+
+test('a member is loaded once, whoever announces them first', async () => {
+  await start(holds(mei))
+  expect(now()).toEqual(inside)
+  await announce('INITIAL_SESSION', mei)
+  expect(mockProfile).toHaveBeenCalledTimes(1)
+})
+
+test('nobody is signed in on a new phone', async () => {
+  await start(holds(null))
+  await announce('INITIAL_SESSION', null)
+  expect(now()).toEqual(signedOut)
+  expect(mockProfile).not.toHaveBeenCalled()
+})
+
+test('no profile is read before the second factor', async () => {
+  mockAuth.levels = { currentLevel: 'aal1', nextLevel: 'aal2' }
+  await start(holds(mei))
+  expect(now()).toEqual(atChallenge)
+  expect(mockProfile).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['no profile yet', { data: null, error: { code: 'PGRST116' } }, { ...inside, profile: undefined }],
+  ['a second factor is due after all', secondFactorDue, atChallenge],
+])('%s', async (_name, answer, state) => {
+  mockProfile.mockResolvedValue(answer)
+  await start(holds(mei))
+  expect(now()).toEqual(state)
+  expect(mockProfile).toHaveBeenCalledTimes(1)
+})
+
+test('a profile is tried for three times; then a retry is offered', async () => {
+  mockProfile.mockResolvedValue(unanswered)
+  const { retry } = await start(holds(mei))
+  await wait(1199)
+  expect(now()).toMatchObject({ loading: true, bootError: false })
+  await wait(1)
+  expect(now()).toEqual(atBootError)
+  expect(mockProfile).toHaveBeenCalledTimes(3)
+
+  mockProfile.mockResolvedValueOnce(unanswered).mockResolvedValueOnce(unanswered)
+  mockProfile.mockResolvedValue(found)
+  retry()
+  await wait()
+  expect(now()).toEqual({ ...atBootError, bootError: false })
+  await wait(1200)
+  expect(now()).toEqual(inside)
+})
+
+describe('a member whose token ran out and cannot be refreshed without a network', () => {
+  test('is not signed out, and gets in once there is one', async () => {
+    const { retry } = await start(unreadable)
+    await announce('INITIAL_SESSION', null)
+    expect(now()).toEqual(atBootError)
+
+    mockAuth.getSession.mockRejectedValueOnce(new Error('storage is locked'))
+    retry()
+    await wait()
+    expect(now()).toEqual(atBootError)
+
+    await announce('TOKEN_REFRESHED', mei)
+    expect(now()).toEqual(inside)
+  })
+
+  test('sees the retry before the auth client gives up', async () => {
+    mockAuth.getSession.mockReturnValueOnce(
+      new Promise((resolve) => setTimeout(resolve, 25_000, holds(mei))),
+    )
+    await start()
+    await wait(SESSION_READ_PATIENCE_MS - 1)
+    expect(now().bootError).toBe(false)
+    await wait(1)
+    expect(now()).toEqual(atBootError)
+    await wait(15_000)
+    expect(now()).toEqual(inside)
+  })
+})
+
+test('a session that the auth service refuses is over', async () => {
+  await start({
+    data: { session: null },
+    error: { __isAuthError: true, name: 'AuthApiError', status: 400, message: 'Invalid token' },
+  })
+  expect(now()).toEqual(signedOut)
+})
+
+test('a member inside stays there while the network is away', async () => {
+  await loseNetwork()
+  expect(now()).toEqual(inside)
+  expect(onRevalidating.mock.calls).toEqual([[true]])
+
+  mockAuth.getSession.mockClear().mockResolvedValue(unreadable)
+  const tries: number[] = []
+  for (let second = 1; second <= 200; second++) {
+    await wait(1000)
+    if (mockAuth.getSession.mock.calls.length > tries.length) tries.push(second)
+  }
+  expect(tries).toEqual([5, 15, 35, 75, 135, 195])
+  expect(now()).toEqual(inside)
+
+  mockAuth.getSession.mockResolvedValue(holds(mei))
+  mockProfile.mockResolvedValue(found)
+  returnToForeground()
+  await wait()
+  expect(onRevalidating.mock.calls).toEqual([[true], [false]])
+  await wait(120_000)
+  expect(mockAuth.getSession).toHaveBeenCalledTimes(tries.length + 1)
+})
+
+test('a failure that stays ends the quiet retries', async () => {
+  await loseNetwork()
+  mockProfile.mockResolvedValue({ data: null, error: { code: '42883', message: '' }, status: 404 })
+  await wait(5000 + 1200)
+  expect(now().bootError).toBe(true)
+  expect(onRevalidating).toHaveBeenLastCalledWith(false)
+})
+
+test('a refreshed token replaces the session without another read', async () => {
+  await start(holds(mei))
+  const refreshed = sessionOf('mei', { access_token: 'new' })
+  await announce('TOKEN_REFRESHED', refreshed)
+  expect(useSessionStore.getState().session).toBe(refreshed)
+  expect(mockProfile).toHaveBeenCalledTimes(1)
+
+  const claims = Buffer.from(JSON.stringify({ aal: 'aal1' })).toString('base64url')
+  const user = { id: 'mei', factors: [{ status: 'verified' }] }
+  await announce('TOKEN_REFRESHED', { access_token: `a.${claims}.b`, user } as Session)
+  expect(now()).toEqual(atChallenge)
+})
+
+test('a sign-out leaves nothing of the member, even of a read under way', async () => {
+  await start(holds(mei))
+  queryClient.setQueryData(['feed'], ['post'])
+  setReturnTo('/messages')
+  await storage.setItem('draft:v1:mei:post', 'text')
+  await storage.setItem('draft:v1:kai:post', 'text')
+
+  mockProfile.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 100, found)))
+  await announce('USER_UPDATED', mei)
+  await announce('SIGNED_OUT', null)
+  await wait(100)
+  expect(now()).toEqual(signedOut)
+  expect(queryClient.getQueryData(['feed'])).toBeUndefined()
+  expect(peekReturnTo()).toBeNull()
+  expect(await storage.getAllKeys()).toEqual(['draft:v1:kai:post'])
+})

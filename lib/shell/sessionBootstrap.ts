@@ -1,0 +1,184 @@
+import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
+import { useEffect, useState } from 'react'
+import { AppState } from 'react-native'
+
+import { clearAllDrafts } from '@/lib/compose/drafts'
+import { clearShareHandoff } from '@/lib/compose/shareHandoff'
+import { sessionNeedsSecondFactor } from '@/lib/core/authSession'
+import { isAalRequiredError } from '@/lib/core/errors'
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { isTransientError } from '@/lib/core/transient'
+
+import { clearOtpCooldown, loadOtpCooldown } from './otpCooldown'
+import { fetchOwnProfile, isSecondFactorDue } from './ownProfile'
+import { clearReturnTo } from './returnPath'
+import { createSilentRevalidation } from './silentRevalidation'
+
+export const SESSION_READ_PATIENCE_MS = 10_000
+
+/**
+ * Restores the session and keeps the session store true to it: at start, on every auth event,
+ * and quietly again after a failure that may pass.
+ */
+export function startSessionBootstrap(onRevalidatingChange: (revalidating: boolean) => void) {
+  const store = useSessionStore.getState
+  /** Counts up; what began under an older number drops its outcome. */
+  let generation = 0
+  /** The start-up read and the initial auth event would otherwise both load the same user. */
+  let lastUserId: string | null | undefined
+
+  const revalidation = createSilentRevalidation({
+    attempt: async (isWanted) => {
+      const { data, error } = await supabase.auth.getSession()
+      if (isWanted() && !isTransientError(error)) await bootstrap(data.session)
+    },
+    onFailure: () => store().setBootError(true),
+    onPendingChange: onRevalidatingChange,
+  })
+
+  function finish(...auth: Parameters<ReturnType<typeof store>['setAuth']>) {
+    revalidation.stop()
+    store().setAuth(...auth)
+    store().setBootError(false)
+    store().setLoading(false)
+  }
+
+  /** Somebody who is already inside stays there through a failure that may pass. */
+  function canRetryQuietly(session: Session | null, error: unknown): boolean {
+    const state = store()
+    const userId = session?.user.id
+    return (
+      userId !== undefined &&
+      isTransientError(error) &&
+      !(state.loading || state.bootError || state.mfaRequired) &&
+      state.session?.user.id === userId &&
+      state.profile?.id === userId
+    )
+  }
+
+  function fail(session: Session | null, error: unknown) {
+    if (session && isAalRequiredError(error)) return finish(session, null, true)
+    if (canRetryQuietly(session, error)) return revalidation.start()
+    revalidation.stop()
+    store().setBootError(true)
+  }
+
+  async function bootstrap(session: Session | null): Promise<void> {
+    const own = ++generation
+    const isCurrent = () => own === generation
+    try {
+      const mfaRequired = await isSecondFactorDue(session)
+      if (!isCurrent()) return
+      const profile = session && !mfaRequired ? await fetchOwnProfile() : null
+      if (isCurrent()) finish(session, profile, mfaRequired)
+    } catch (error) {
+      if (isCurrent()) fail(session, error)
+    }
+  }
+
+  async function bootstrapOnce(session: Session | null): Promise<void> {
+    const userId = session?.user.id ?? null
+    if (userId === lastUserId) return
+    lastUserId = userId
+    await bootstrap(session)
+  }
+
+  /**
+   * Without a network, a session whose token has expired cannot be read: that is a failure to
+   * try again, not a member who has signed out.
+   */
+  async function readSession(use: (session: Session | null) => Promise<void>): Promise<void> {
+    const began = generation
+    const giveUp = () => {
+      // An auth event may have brought a session meanwhile.
+      if (began === generation) store().setBootError(true)
+    }
+    // The auth client tries to refresh a token for most of a minute. If it succeeds after all,
+    // the member gets in without a press on Retry.
+    const patience = setTimeout(giveUp, SESSION_READ_PATIENCE_MS)
+    try {
+      const { data, error } = await supabase.auth.getSession()
+      clearTimeout(patience)
+      if (isTransientError(error)) giveUp()
+      else await use(data.session)
+    } catch {
+      clearTimeout(patience)
+      giveUp()
+    }
+  }
+
+  function forgetMember() {
+    generation++
+    queryClient.clear()
+    clearReturnTo()
+    clearShareHandoff()
+    const userId = store().session?.user.id
+    revalidation.stop()
+    store().setAuth(null, null)
+    store().setBootError(false)
+    if (userId) void clearAllDrafts(userId)
+  }
+
+  /** A new token for the member who is already loaded; false when it is somebody else's. */
+  function takeRefreshedToken(session: Session | null): boolean {
+    const { profile, mfaRequired } = store()
+    if (!session || !(mfaRequired || profile?.id === session.user.id)) return false
+    generation++
+    if (mfaRequired || !sessionNeedsSecondFactor(session)) {
+      store().setAuth(session, profile, mfaRequired)
+    } else {
+      revalidation.stop()
+      store().setAuth(session, null, true)
+      store().setBootError(false)
+    }
+    return true
+  }
+
+  function handleAuthEvent(event: AuthChangeEvent, session: Session | null) {
+    if (event === 'INITIAL_SESSION') {
+      // Without a session it may only mean that none could be read: the read at start decides.
+      if (session) setTimeout(() => void bootstrapOnce(session))
+      return
+    }
+    if (event === 'SIGNED_IN') void clearOtpCooldown()
+    if (event === 'SIGNED_OUT') forgetMember()
+    if (event === 'TOKEN_REFRESHED' && takeRefreshedToken(session)) return
+    // The auth client answers no calls until this handler has returned.
+    setTimeout(() => void bootstrap(session))
+  }
+
+  const foreground = AppState.addEventListener('change', (state) => {
+    if (state === 'active') revalidation.hurry()
+  })
+  void readSession(bootstrapOnce)
+  // Removes a countdown that has run out.
+  void loadOtpCooldown()
+  const { data: authEvents } = supabase.auth.onAuthStateChange(handleAuthEvent)
+
+  return {
+    retry() {
+      store().setBootError(false)
+      store().setLoading(true)
+      void readSession(bootstrap)
+    },
+    stop() {
+      generation++
+      authEvents.subscription.unsubscribe()
+      revalidation.dispose()
+      foreground.remove()
+    },
+  }
+}
+
+export function useSessionBootstrap() {
+  const [revalidating, setRevalidating] = useState(false)
+  const [retry, setRetry] = useState<() => void>(() => () => {})
+  useEffect(() => {
+    const bootstrap = startSessionBootstrap(setRevalidating)
+    setRetry(() => bootstrap.retry)
+    return bootstrap.stop
+  }, [])
+  return { revalidating, retry }
+}

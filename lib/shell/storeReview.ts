@@ -1,0 +1,52 @@
+import AsyncStorage from '@react-native-async-storage/async-storage'
+import * as StoreReview from 'expo-store-review'
+import { useEffect, useRef } from 'react'
+
+import { useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+const APP_OPENS_KEY = 'review_app_opens'
+const PROMPT_SHOWN_KEY = 'review_prompt_shown'
+const OPEN_THRESHOLD = 5
+const LIKE_THRESHOLD = 5
+
+/** How often the app was opened, this time included; 0 when that cannot be stored. */
+export async function recordAppOpen(): Promise<number> {
+  try {
+    const opens = (Number.parseInt((await AsyncStorage.getItem(APP_OPENS_KEY)) ?? '', 10) || 0) + 1
+    await AsyncStorage.setItem(APP_OPENS_KEY, String(opens))
+    return opens
+  } catch {
+    return 0
+  }
+}
+
+async function readReceivedLikes(userId: string): Promise<number> {
+  const { data } = await supabase.rpc('get_received_likes', { p_user: userId })
+  return typeof data === 'number' ? data : 0
+}
+
+/** Asks for a review in the store, once ever, when the member has taken to the app. */
+export async function maybeRequestReview(userId: string): Promise<void> {
+  try {
+    if ((await AsyncStorage.getItem(PROMPT_SHOWN_KEY)) === '1') return
+    const isAtHome =
+      (await recordAppOpen()) >= OPEN_THRESHOLD ||
+      (await readReceivedLikes(userId)) >= LIKE_THRESHOLD
+    if (!isAtHome || !(await StoreReview.isAvailableAsync())) return
+    await StoreReview.requestReview()
+    await AsyncStorage.setItem(PROMPT_SHOWN_KEY, '1')
+  } catch {
+    // Another run of the app asks.
+  }
+}
+
+export function useStoreReview(): void {
+  const { memberUid } = useGuestMode()
+  const isDone = useRef(false)
+  useEffect(() => {
+    if (!memberUid || isDone.current) return
+    isDone.current = true
+    void maybeRequestReview(memberUid)
+  }, [memberUid])
+}

@@ -1,0 +1,57 @@
+import { useQuery } from '@tanstack/react-query'
+
+import { isMissingFunctionError } from '@/lib/core/missingFunction'
+import { useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+export type UnreadConversations =
+  | { kind: 'count'; count: number }
+  /** From a backend that only tells whether there are any. */
+  | { kind: 'dot'; hasUnread: boolean }
+
+/** Marking messages read invalidates the whole family, `['has-unread']`. */
+export const unreadConversationsKey = (uid: string | undefined) =>
+  ['has-unread', uid, 'count'] as const
+export const notifUnreadKey = (uid: string | undefined) => ['notif-unread', uid] as const
+
+export async function fetchUnreadConversations(client = supabase): Promise<UnreadConversations> {
+  const { data, error } = await client.rpc('get_unread_conversation_count')
+  if (!error) return { kind: 'count', count: typeof data === 'number' && data > 0 ? data : 0 }
+  if (!isMissingFunctionError(error)) throw error
+
+  const { data: hasUnread } = await client.rpc('has_unread_conversations').throwOnError()
+  return { kind: 'dot', hasUnread: hasUnread === true }
+}
+
+export function hasUnreadConversation(unread: UnreadConversations | undefined): boolean {
+  if (!unread) return false
+  return unread.kind === 'count' ? unread.count > 0 : unread.hasUnread
+}
+
+export function useUnreadConversations() {
+  const { memberUid } = useGuestMode()
+  return useQuery({
+    queryKey: unreadConversationsKey(memberUid),
+    queryFn: () => fetchUnreadConversations(),
+    enabled: !!memberUid,
+  })
+}
+
+async function countUnreadNotifications(uid: string): Promise<number> {
+  const { count } = await supabase
+    .from('notifications')
+    .select('*', { count: 'exact', head: true })
+    .eq('user_id', uid)
+    .eq('is_read', false)
+    .throwOnError()
+  return count ?? 0
+}
+
+export function useUnreadNotificationCount() {
+  const { memberUid } = useGuestMode()
+  return useQuery({
+    queryKey: notifUnreadKey(memberUid),
+    queryFn: () => countUnreadNotifications(memberUid ?? ''),
+    enabled: !!memberUid,
+  })
+}

@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function Compose() {
+  return <ComingScreen title="compose:title" />
+}

@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function AnnouncementDetail() {
+  return <ComingScreen title="announcement:title" />
+}

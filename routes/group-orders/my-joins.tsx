@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function MyJoins() {
+  return <ComingScreen title="market:index.myJoinsTitle" />
+}

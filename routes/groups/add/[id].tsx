@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function AddGroupMembers() {
+  return <ComingScreen title="groups:add.title" />
+}

@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function GroupInvites() {
+  return <ComingScreen title="groups:invites.title" />
+}

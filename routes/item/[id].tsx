@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function ItemDetail() {
+  return <ComingScreen title="catalog:item.title" />
+}

@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function ListingDetail() {
+  return <ComingScreen title="listing:detail.title" />
+}

@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function EditListing() {
+  return <ComingScreen title="listing:edit.title" />
+}

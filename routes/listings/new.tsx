@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function NewListing() {
+  return <ComingScreen title="listing:new.title" />
+}

@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function Market() {
+  return <ComingScreen title="market:index.title" />
+}

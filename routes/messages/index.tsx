@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function Inbox() {
+  return <ComingScreen title="chat:inbox.title" />
+}

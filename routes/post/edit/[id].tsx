@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function PostEdit() {
+  return <ComingScreen title="post:edit.title" />
+}

@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function NotificationSettings() {
+  return <ComingScreen title="settings:notificationSettings.title" />
+}

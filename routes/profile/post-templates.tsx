@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function PostTemplatesPage() {
+  return <ComingScreen title="compose:template.manage.title" />
+}

@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function SystemSettings() {
+  return <ComingScreen title="settings:title" />
+}

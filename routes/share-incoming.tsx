@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function ShareIncoming() {
+  return <ComingScreen title="share:title" />
+}

@@ -1,0 +1,5 @@
+import { ComingScreen } from '@/components/shell/ComingScreen'
+
+export default function WantedBoard() {
+  return <ComingScreen title="wanted:board.title" />
+}

@@ -1,0 +1,384 @@
+-- Members: profiles with onboarding and consents, the write guard, follows, blocks, bells, reports.
+
+-- Profiles --------------------------------------------------------------------------------------
+
+create table public.profiles (
+  id uuid primary key references auth.users (id) on delete cascade,
+  username text not null unique check (username ~ '^[a-z0-9_]{3,20}$'),
+  display_name text check (char_length(display_name) between 1 and 30),
+  avatar_url text,
+  bio text check (char_length(bio) <= 200),
+  city text check (private.is_county(city)),
+  main_categories text[] not null default '{}',
+  post_layout text check (post_layout in ('grid', 'list', 'large')),
+  rating_avg numeric(3, 2),
+  rating_count integer not null default 0,
+  active_title_code text,
+  active_title_code2 text,
+  founding_host boolean not null default false,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  -- From here on private: only their owner reads them, through get_my_profile.
+  birth_year integer,
+  tos_version text,
+  tos_agreed_at timestamptz,
+  trade_frozen boolean not null default false,
+  trade_frozen_reason text,
+  manual_frozen boolean not null default false,
+  manual_frozen_reason text,
+  manual_frozen_at timestamptz,
+  is_banned boolean not null default false,
+  banned_at timestamptz
+);
+create index on public.profiles (created_at desc, id desc);
+select private.index_for_search('public.profiles', 'username');
+select private.index_for_search('public.profiles', 'display_name');
+
+select private.protect_table('public.profiles');
+grant select (
+  id, username, display_name, avatar_url, bio, city, main_categories, post_layout, rating_avg,
+  rating_count, active_title_code, active_title_code2, founding_host, created_at, updated_at
+) on public.profiles to authenticated;
+grant update (display_name, bio, city, avatar_url, main_categories, post_layout)
+  on public.profiles to authenticated;
+create policy members_select on public.profiles for select to authenticated using (true);
+create policy own_update on public.profiles for update to authenticated
+  using (id = (select auth.uid())) with check (id = (select auth.uid()));
+
+create trigger touch_updated_at before update on public.profiles
+  for each row execute function private.touch_updated_at();
+
+-- Trigger: every viewer's phone loads an avatar, so members may only name their own files.
+create function private.check_avatar() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'authenticated' then
+    perform private.assert_own_path(new.avatar_url);
+  end if;
+  return new;
+end
+$$;
+create trigger check_avatar before update of avatar_url on public.profiles
+  for each row when (new.avatar_url is distinct from old.avatar_url)
+  execute function private.check_avatar();
+
+-- Trigger: a ban starts a new round of appeals.
+create function private.note_ban() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  new.banned_at := now();
+  return new;
+end
+$$;
+create trigger note_ban before update of is_banned on public.profiles
+  for each row when (new.is_banned and not old.is_banned) execute function private.note_ban();
+
+-- The caller's own row with all columns, or none before onboarding.
+create function public.get_my_profile() returns setof public.profiles
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  return query select * from public.profiles where id = auth.uid();
+end
+$$;
+grant execute on function public.get_my_profile() to authenticated;
+
+-- The write guard -------------------------------------------------------------------------------
+
+-- Writes of a member by kind and minute, kept for a day. Longer windows sum over them.
+create table private.write_counts (
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  kind text not null,
+  minute timestamptz not null,
+  n integer not null default 1,
+  primary key (user_id, kind, minute)
+);
+
+-- Refuses a write that others will see when the caller is no member, is banned or writes too fast.
+-- A refusal also takes back the count of its own write.
+create function private.assert_can_write(p_kind text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_banned boolean;
+  v_writes integer;
+begin
+  perform private.assert_member();
+  select is_banned into v_banned from public.profiles where id = auth.uid();
+  if v_banned is null then
+    raise exception 'permission denied: no profile yet' using errcode = '42501';
+  elsif v_banned then
+    raise exception '此帳號已被停權';
+  end if;
+  insert into private.write_counts as counted (user_id, kind, minute)
+  values (auth.uid(), p_kind, date_trunc('minute', now()))
+  on conflict (user_id, kind, minute) do update set n = counted.n + 1
+  returning n into v_writes;
+  if v_writes > (case p_kind
+    when 'post' then 10
+    when 'comment' then 20
+    when 'message' then 60
+    when 'follow' then 60
+    when 'like' then 120
+    when 'vote' then 60
+    when 'pin' then 60
+    else 10
+  end) then
+    raise exception '操作太頻繁，請稍候再試';
+  end if;
+end
+$$;
+grant execute on function private.assert_can_write(text) to authenticated;
+
+-- Trigger: the write guard for direct inserts of members. The argument is the kind of write.
+create function private.guard_write() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'authenticated' then
+    perform private.assert_can_write(tg_argv[0]);
+  end if;
+  return new;
+end
+$$;
+
+-- Drops counts that no window reaches any more.
+create function private.drop_old_write_counts() returns void
+language sql security definer set search_path = '' as $$
+  delete from private.write_counts where minute < now() - interval '1 day'
+$$;
+insert into private.due_jobs (name, every) values ('drop_old_write_counts', '1 day');
+
+-- Blocks ----------------------------------------------------------------------------------------
+
+create table public.blocked_users (
+  blocker_id uuid not null references public.profiles (id) on delete cascade,
+  blocked_id uuid not null references public.profiles (id) on delete cascade,
+  created_at timestamptz not null default now(),
+  primary key (blocker_id, blocked_id)
+);
+create index on public.blocked_users (blocker_id, created_at desc, blocked_id desc);
+create index on public.blocked_users (blocked_id);
+
+select private.protect_table('public.blocked_users');
+grant select, insert (blocker_id, blocked_id), delete on public.blocked_users to authenticated;
+create policy own_select on public.blocked_users for select to authenticated
+  using (blocker_id = (select auth.uid()));
+create policy own_insert on public.blocked_users for insert to authenticated
+  with check (blocker_id = (select auth.uid()) and blocked_id <> blocker_id);
+create policy own_delete on public.blocked_users for delete to authenticated
+  using (blocker_id = (select auth.uid()));
+
+-- Members with a block between them and the caller, in either direction.
+create function private.hidden_member_ids() returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select coalesce(array_agg(id), '{}') from (
+    select blocked_id as id from public.blocked_users where blocker_id = auth.uid()
+    union
+    select blocker_id from public.blocked_users where blocked_id = auth.uid()
+  ) as hidden
+$$;
+grant execute on function private.hidden_member_ids() to authenticated;
+
+-- True when either member blocks the other.
+create function private.blocked_between(p_a uuid, p_b uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.blocked_users
+    where (blocker_id = p_a and blocked_id = p_b) or (blocker_id = p_b and blocked_id = p_a)
+  )
+$$;
+grant execute on function private.blocked_between(uuid, uuid) to authenticated;
+
+-- Categories and feature flags: open to everyone ------------------------------------------------
+
+create table public.categories (
+  code text primary key,
+  label text not null,
+  region text not null,
+  color_hex text,
+  sort_order integer not null default 0,
+  active boolean not null default true,
+  builtin boolean not null default false
+);
+alter table public.categories enable row level security;
+grant select on public.categories to anon, authenticated;
+create policy everyone_select on public.categories for select to anon, authenticated using (true);
+
+-- Trigger: what moderators may do to categories. The built-in ones stay as the app knows them.
+create function private.check_category() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if new.active is null then
+    raise exception 'active 不可為 null';
+  elsif tg_op = 'UPDATE' and old.builtin and not new.active then
+    raise exception '內建分類不可停用';
+  elsif tg_op = 'UPDATE' and old.builtin and new is distinct from old then
+    raise exception '內建分類不可修改';
+  elsif new.region is null or new.region not in ('cn', 'jp', 'us', 'ip', 'other') then
+    raise exception 'region 只能是 cn/jp/us/ip/other';
+  elsif new.code is null or new.code !~ '^[a-z0-9][a-z0-9_]{0,30}$' then
+    raise exception 'code 格式不合（小寫英數與底線、開頭英數、長度 1-31）';
+  elsif coalesce(btrim(new.label), '') = '' then
+    raise exception 'label 不可空';
+  elsif tg_op = 'INSERT' and exists (select from public.categories where code = new.code) then
+    raise exception 'code % 已存在', new.code;
+  end if;
+  return new;
+end
+$$;
+create trigger check_category before insert or update on public.categories
+  for each row execute function private.check_category();
+
+create table public.feature_flags (
+  key text primary key,
+  enabled boolean not null
+);
+alter table public.feature_flags enable row level security;
+grant select on public.feature_flags to anon, authenticated;
+create policy everyone_select on public.feature_flags for select to anon, authenticated using (true);
+
+-- Terms and consents ----------------------------------------------------------------------------
+
+create table private.terms_versions (
+  version text primary key,
+  active boolean not null
+);
+
+-- A log: the newest row of a kind is the member's standing choice.
+create table private.consent_records (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  kind text not null check (kind in ('terms', 'social_promotion')),
+  version text not null,
+  granted boolean not null,
+  adult_confirmed boolean not null,
+  created_at timestamptz not null default now()
+);
+create index on private.consent_records (user_id, kind, id desc);
+
+-- Notes that the caller accepts a version of the terms, on the profile and in the log.
+create function private.accept_terms(p_version text, p_adult_confirmed boolean) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.profiles set tos_version = p_version, tos_agreed_at = now() where id = auth.uid();
+  if not found then
+    raise exception 'permission denied: no profile yet' using errcode = '42501';
+  end if;
+  insert into private.consent_records (user_id, kind, version, granted, adult_confirmed)
+  values (auth.uid(), 'terms', p_version, true, coalesce(p_adult_confirmed, false));
+end
+$$;
+
+-- Refuses a version of the terms that is not in force.
+create function private.assert_terms_version(p_version text) returns void
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if not exists (select from private.terms_versions where version = p_version and active) then
+    raise exception '無效或未啟用的條款版本：%', coalesce(p_version, '');
+  end if;
+end
+$$;
+
+-- Makes or completes the caller's profile with its consents. The same call again does no harm.
+create function public.complete_onboarding_with_consent(
+  p_username text, p_display_name text, p_main_categories text[], p_city text,
+  p_birth_year integer, p_tos_version text, p_social_promotion boolean, p_adult_confirmed boolean
+) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_categories text[] := private.without_repeats(p_main_categories);
+  v_this_year integer := extract(year from private.taiwan_date());
+  v_old public.profiles;
+begin
+  perform private.assert_member();
+  select * into v_old from public.profiles where id = auth.uid() for update;
+  -- A finished profile changes its name only on its first day.
+  if p_username is null or p_username !~ '^[a-z0-9_]{3,20}$'
+    or (p_username <> v_old.username and v_old.main_categories <> '{}'
+      and v_old.created_at < now() - interval '1 day')
+  then
+    raise exception 'ONBOARDING_INVALID_USERNAME' using errcode = '22023';
+  elsif coalesce(char_length(p_display_name), 0) not between 1 and 30 then
+    raise exception 'ONBOARDING_INVALID_DISPLAY_NAME' using errcode = '22023';
+  elsif coalesce(cardinality(v_categories), 0) = 0 or cardinality(v_categories) <> (
+    select count(*) from public.categories where code = any (v_categories) and active
+  ) then
+    raise exception 'ONBOARDING_INVALID_CATEGORIES' using errcode = '22023';
+  elsif not private.is_county(p_city) then
+    raise exception 'ONBOARDING_INVALID_CITY' using errcode = '22023';
+  elsif p_birth_year is null or p_birth_year not between 1900 and v_this_year then
+    raise exception 'BIRTH_YEAR_OUT_OF_RANGE' using errcode = '22023';
+  elsif v_this_year - p_birth_year < 13 then
+    raise exception 'BIRTH_YEAR_UNDERAGE' using errcode = '22023';
+  elsif p_birth_year <> v_old.birth_year then
+    raise exception 'BIRTH_YEAR_ALREADY_SET' using errcode = '22023';
+  end if;
+  perform private.assert_terms_version(p_tos_version);
+
+  insert into public.profiles (id, username, display_name, main_categories, city, birth_year)
+  values (auth.uid(), p_username, p_display_name, v_categories, p_city, p_birth_year)
+  on conflict (id) do update set
+    username = excluded.username,
+    display_name = excluded.display_name,
+    main_categories = excluded.main_categories,
+    city = excluded.city,
+    birth_year = excluded.birth_year;
+  perform private.accept_terms(p_tos_version, p_adult_confirmed);
+  insert into private.consent_records (user_id, kind, version, granted, adult_confirmed)
+  values (
+    auth.uid(), 'social_promotion', p_tos_version,
+    coalesce(p_social_promotion, false), coalesce(p_adult_confirmed, false)
+  );
+end
+$$;
+grant execute on function public.complete_onboarding_with_consent(
+  text, text, text[], text, integer, text, boolean, boolean
+) to authenticated;
+
+-- Records the caller's choice about promotion on social media.
+create function public.set_social_promotion_consent(
+  p_version text, p_enabled boolean, p_adult_confirmed boolean
+) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  if p_enabled is null or (p_enabled and p_adult_confirmed is not true) then
+    raise exception 'only adults may grant the promotion permission' using errcode = '22023';
+  end if;
+  insert into private.consent_records (user_id, kind, version, granted, adult_confirmed)
+  values (
+    auth.uid(), 'social_promotion', p_version, p_enabled, coalesce(p_adult_confirmed, false)
+  );
+end
+$$;
+grant execute on function public.set_social_promotion_consent(text, boolean, boolean)
+  to authenticated;
+
+-- Accepts new terms. The promotion permission can only be granted here, never withdrawn.
+create function public.accept_terms_with_consent(
+  p_version text, p_social_promotion boolean, p_adult_confirmed boolean
+) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  perform private.assert_terms_version(p_version);
+  perform private.accept_terms(p_version, p_adult_confirmed);
+  if p_social_promotion then
+    perform public.set_social_promotion_consent(p_version, true, p_adult_confirmed);
+  end if;
+end
+$$;
+grant execute on function public.accept_terms_with_consent(text, boolean, boolean) to authenticated;
+
+-- The caller's standing choice about promotion, `{enabled}`.
+create function public.get_my_social_promotion_consent() returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  return jsonb_build_object('enabled', coalesce((
+    select granted from private.consent_records
+    where user_id = auth.uid() and kind = 'social_promotion'
+    order by id desc limit 1
+  ), false));
+end
+$$;
+grant execute on function public.get_my_social_promotion_consent() to authenticated;

@@ -1,0 +1,285 @@
+-- Notifications, what members want of them, and their way to the phone.
+
+create table public.notifications (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  type text not null,
+  payload jsonb not null default '{}' check (jsonb_typeof(payload) = 'object'),
+  is_read boolean not null default false,
+  created_at timestamptz not null default now()
+);
+create index on public.notifications (user_id, created_at desc, id desc);
+create index on public.notifications (user_id) where not is_read;
+-- Finds an unread notice of the same content.
+create index notifications_unread_content_idx
+  on public.notifications (user_id, type, md5(payload::text)) where not is_read;
+-- Finds the notices that name a member whose account ends.
+create index notifications_actor_idx on public.notifications ((payload ->> 'actor_id'));
+
+select private.protect_table('public.notifications');
+grant select, update (is_read) on public.notifications to authenticated;
+create policy own_select on public.notifications for select to authenticated
+  using (user_id = (select auth.uid()));
+create policy own_update on public.notifications for update to authenticated
+  using (user_id = (select auth.uid()));
+
+create table public.notification_preferences (
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  category text not null check (category in (
+    'follow', 'like', 'comment_mention', 'dm', 'group', 'group_order', 'auction', 'marketplace',
+    'badge', 'contest'
+  )),
+  in_app boolean,
+  push boolean,
+  updated_at timestamptz not null default now(),
+  primary key (user_id, category)
+);
+select private.protect_table('public.notification_preferences');
+-- An upsert writes the key columns too.
+grant select, insert, update on public.notification_preferences to authenticated;
+create policy own_select on public.notification_preferences for select to authenticated
+  using (user_id = (select auth.uid()));
+create policy own_insert on public.notification_preferences for insert to authenticated
+  with check (user_id = (select auth.uid()));
+create policy own_update on public.notification_preferences for update to authenticated
+  using (user_id = (select auth.uid())) with check (user_id = (select auth.uid()));
+
+-- A device belongs to one member at a time. No second factor here: its screen signs out through a
+-- delete, and a row that stayed would bring the old member's pushes to the next one.
+create table public.push_tokens (
+  expo_push_token text primary key,
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  device_type text not null,
+  updated_at timestamptz not null default now()
+);
+create index on public.push_tokens (user_id);
+alter table public.push_tokens enable row level security;
+grant select, delete on public.push_tokens to authenticated;
+create policy own_select on public.push_tokens for select to authenticated
+  using (user_id = (select auth.uid()));
+create policy own_delete on public.push_tokens for delete to authenticated
+  using (user_id = (select auth.uid()));
+
+-- Ties a device to the caller, taking it from whoever held it.
+create function public.claim_push_token(p_token text, p_device_type text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  insert into public.push_tokens (expo_push_token, user_id, device_type)
+  values (p_token, auth.uid(), p_device_type)
+  on conflict (expo_push_token) do update set
+    user_id = excluded.user_id, device_type = excluded.device_type, updated_at = now();
+end
+$$;
+grant execute on function public.claim_push_token(text, text) to authenticated;
+
+-- What the push sender has to send; sent rows stay for a day.
+create table private.push_queue (
+  id bigint generated always as identity primary key,
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  type text not null,
+  payload jsonb not null,
+  created_at timestamptz not null default now(),
+  attempts integer not null default 0,
+  sent_at timestamptz
+);
+create index on private.push_queue (id) where sent_at is null;
+create index on private.push_queue (user_id);
+
+-- Drops what was sent, or could not be sent, more than a day ago.
+create function private.drop_old_pushes() returns void
+language sql security definer set search_path = '' as $$
+  delete from private.push_queue where created_at < now() - interval '1 day'
+$$;
+insert into private.due_jobs (name, every) values ('drop_old_pushes', '1 day');
+
+-- The preference that governs a type of notification; null for those that always come.
+create function private.notification_category(p_type text) returns text
+language sql immutable set search_path = '' as $$
+  select case
+    when p_type in ('like', 'follow') then p_type
+    when p_type in ('comment', 'mention') then 'comment_mention'
+    when p_type in ('new_post', 'wishlist_match', 'deal') then 'marketplace'
+    when p_type = 'message' then 'dm'
+    when p_type like 'group\_order%' then 'group_order'
+    when p_type like 'auction%' then 'auction'
+    when p_type like 'group%' then 'group'
+    when p_type = 'badge_earned' then 'badge'
+    when p_type = 'contest_update' then 'contest'
+  end
+$$;
+
+-- Queues a push unless the member has switched the category off or has no device.
+create function private.queue_push(
+  p_user uuid, p_type text, p_payload jsonb, p_category text
+) returns void
+language sql security definer set search_path = '' as $$
+  insert into private.push_queue (user_id, type, payload)
+  select p_user, p_type, p_payload
+  where exists (select from public.push_tokens where user_id = p_user)
+    and coalesce(
+      (
+        select push from public.notification_preferences
+        where user_id = p_user and category = p_category
+      ),
+      coalesce(p_category, '') not in ('like', 'group')
+    )
+$$;
+
+-- Stores and pushes a notification. Nobody hears of their own acts, nor across a block, nor twice
+-- of the same thing while the first notice is unread.
+create function private.notify_member(p_user uuid, p_type text, p_payload jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_actor uuid := p_payload ->> 'actor_id';
+  v_category text := private.notification_category(p_type);
+begin
+  if p_user is null or p_user = v_actor or private.blocked_between(p_user, v_actor) or exists (
+    select from public.notifications
+    where user_id = p_user and not is_read and type = p_type
+      and md5(payload::text) = md5(p_payload::text)
+  ) then
+    return;
+  end if;
+  if coalesce((
+    select in_app from public.notification_preferences
+    where user_id = p_user and category = v_category
+  ), true) then
+    insert into public.notifications (user_id, type, payload) values (p_user, p_type, p_payload);
+  end if;
+  perform private.queue_push(p_user, p_type, p_payload, v_category);
+end
+$$;
+
+-- The beginning of a text on one line, as notifications quote it.
+create function private.preview(p_text text) returns text
+language sql immutable set search_path = '' as $$
+  select left(btrim(private.one_line(p_text)), 80)
+$$;
+
+-- Announcements ---------------------------------------------------------------------------------
+
+-- Written by operators, read through the procedures below.
+create table public.announcements (
+  id uuid primary key default gen_random_uuid(),
+  title text not null,
+  body text not null,
+  image_url text,
+  link_type text,
+  link_value text,
+  pinned boolean not null default false,
+  expires_at timestamptz,
+  created_at timestamptz not null default now()
+);
+alter table public.announcements enable row level security;
+
+create table private.announcement_dismissals (
+  announcement_id uuid not null references public.announcements (id) on delete cascade,
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  created_at timestamptz not null default now(),
+  primary key (announcement_id, user_id)
+);
+create index on private.announcement_dismissals (user_id);
+
+create table private.announcement_clicks (
+  id bigint generated always as identity primary key,
+  announcement_id uuid not null references public.announcements (id) on delete cascade,
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  source text not null check (source in ('popup', 'detail')),
+  created_at timestamptz not null default now()
+);
+create index on private.announcement_clicks (announcement_id);
+create index on private.announcement_clicks (user_id);
+
+-- Trigger: what an announcement must hold before members may see it.
+create function private.check_announcement() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if coalesce(btrim(new.title), '') = '' then
+    raise exception 'title 不可空';
+  elsif coalesce(btrim(new.body), '') = '' then
+    raise exception 'body 不可空';
+  elsif new.expires_at <= now() and (tg_op = 'INSERT' or new.expires_at is distinct from old.expires_at) then
+    raise exception '下架時間必須是未來時間';
+  elsif new.link_type not in ('url', 'post', 'listing', 'group_order', 'auction', 'wanted') then
+    raise exception 'link_type 不合法';
+  elsif new.link_type is not null and coalesce(btrim(new.link_value), '') = '' then
+    raise exception '選了連結類型就要填目標（ID 或網址）';
+  elsif new.pinned is null then
+    raise exception 'p_pinned 不可為 null';
+  elsif new.pinned and new.expires_at <= now() and tg_op = 'UPDATE' and not old.pinned then
+    raise exception '已過期的公告不能置頂';
+  end if;
+  return new;
+end
+$$;
+create trigger check_announcement before insert or update on public.announcements
+  for each row execute function private.check_announcement();
+
+-- Trigger: tells every member of a new announcement.
+create function private.notify_announcement() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.notify_member(
+    id, 'announcement', jsonb_build_object('announcement_id', new.id, 'message', new.title)
+  ) from public.profiles;
+  return null;
+end
+$$;
+create trigger notify_announcement after insert on public.announcements
+  for each row execute function private.notify_announcement();
+
+-- An announcement as the app reads it.
+create function private.announcement_record(p_announcement public.announcements) returns jsonb
+language sql stable set search_path = '' as $$
+  select to_jsonb(p_announcement) - '{pinned, expires_at}'::text[]
+$$;
+
+-- The announcement to show now: not expired, not dismissed; pinned first, then the newest.
+create function public.get_active_announcement() returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  return (
+    select private.announcement_record(a) from public.announcements a
+    where (a.expires_at is null or a.expires_at > now()) and not exists (
+      select from private.announcement_dismissals d
+      where d.announcement_id = a.id and d.user_id = auth.uid()
+    )
+    order by a.pinned desc, a.created_at desc, a.id desc limit 1
+  );
+end
+$$;
+grant execute on function public.get_active_announcement() to authenticated;
+
+-- One announcement, expired or not: notifications link to it.
+create function public.get_announcement(p_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  return (select private.announcement_record(a) from public.announcements a where a.id = p_id);
+end
+$$;
+grant execute on function public.get_announcement(uuid) to authenticated;
+
+-- Keeps an announcement from opening again for the caller.
+create function public.dismiss_announcement(p_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  insert into private.announcement_dismissals (announcement_id, user_id)
+  values (p_id, auth.uid()) on conflict do nothing;
+end
+$$;
+grant execute on function public.dismiss_announcement(uuid) to authenticated;
+
+-- Counts a click on an announcement's link.
+create function public.record_announcement_click(p_id uuid, p_source text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  insert into private.announcement_clicks (announcement_id, user_id, source)
+  values (p_id, auth.uid(), p_source);
+end
+$$;
+grant execute on function public.record_announcement_click(uuid, text) to authenticated;

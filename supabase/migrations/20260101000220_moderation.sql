@@ -1,0 +1,245 @@
+-- Follows, bells, reports, appeals, and the end of an account.
+
+-- Follows ---------------------------------------------------------------------------------------
+
+create table public.follows (
+  follower_id uuid not null references public.profiles (id) on delete cascade,
+  followee_id uuid not null references public.profiles (id) on delete cascade,
+  created_at timestamptz not null default now(),
+  primary key (follower_id, followee_id)
+);
+create index on public.follows (followee_id, created_at desc, follower_id desc);
+create index on public.follows (follower_id, created_at desc, followee_id desc);
+
+select private.protect_table('public.follows');
+grant select, insert (follower_id, followee_id), delete on public.follows to authenticated;
+create policy members_select on public.follows for select to authenticated using (true);
+create policy own_insert on public.follows for insert to authenticated
+  with check (follower_id = (select auth.uid()) and followee_id <> follower_id);
+create policy own_delete on public.follows for delete to authenticated
+  using (follower_id = (select auth.uid()));
+
+create trigger guard_write before insert on public.follows
+  for each row execute function private.guard_write('follow');
+
+-- Trigger: refuses a follow across a block and tells the followed member. It runs after the
+-- insert, so that an existing follow still answers as such.
+create function private.follow_added() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if private.blocked_between(new.follower_id, new.followee_id) then
+    raise exception 'blocked';
+  end if;
+  perform private.notify_member(
+    new.followee_id, 'follow', jsonb_build_object('actor_id', new.follower_id)
+  );
+  return null;
+end
+$$;
+create trigger follow_added after insert on public.follows
+  for each row execute function private.follow_added();
+
+-- Bells on members and categories ---------------------------------------------------------------
+
+create table public.subscriptions (
+  id uuid primary key default gen_random_uuid(),
+  subscriber_id uuid not null references public.profiles (id) on delete cascade,
+  target_type text not null check (target_type in ('profile', 'category')),
+  target_id text not null,
+  created_at timestamptz not null default now(),
+  unique (subscriber_id, target_type, target_id)
+);
+create index on public.subscriptions (subscriber_id, target_type, created_at desc, target_id desc);
+create index on public.subscriptions (target_type, target_id);
+
+select private.protect_table('public.subscriptions');
+grant select, insert (subscriber_id, target_type, target_id), delete
+  on public.subscriptions to authenticated;
+create policy own_select on public.subscriptions for select to authenticated
+  using (subscriber_id = (select auth.uid()));
+create policy own_insert on public.subscriptions for insert to authenticated
+  with check (subscriber_id = (select auth.uid()));
+create policy own_delete on public.subscriptions for delete to authenticated
+  using (subscriber_id = (select auth.uid()));
+
+-- Reports ---------------------------------------------------------------------------------------
+
+create table public.reports (
+  id uuid primary key default gen_random_uuid(),
+  reporter_id uuid references public.profiles (id) on delete set null,
+  target_type text not null check (target_type in (
+    'post', 'comment', 'user', 'message', 'listing', 'auction', 'group_order', 'wanted'
+  )),
+  target_id uuid not null,
+  target_message_id bigint,
+  reason text not null check (reason in (
+    '垃圾訊息或廣告', '騷擾或霸凌', '不當內容', '兒少不當', '詐騙疑慮', '冒充他人', '其他'
+  )),
+  detail text check (char_length(detail) <= 500),
+  status text not null default 'open' check (status in ('open', 'resolved', 'dismissed')),
+  created_at timestamptz not null default now()
+);
+-- A chat message is reported by its conversation and its own id.
+create unique index reports_once_idx on public.reports
+  (reporter_id, target_type, target_id, coalesce(target_message_id, 0));
+
+select private.protect_table('public.reports');
+grant insert (reporter_id, target_type, target_id, target_message_id, reason, detail)
+  on public.reports to authenticated;
+create policy own_insert on public.reports for insert to authenticated
+  with check (reporter_id = (select auth.uid()));
+create trigger guard_write before insert on public.reports
+  for each row execute function private.guard_write('report');
+
+-- Appeals ---------------------------------------------------------------------------------------
+
+create table public.appeals (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  kind text not null check (kind in ('abandonment', 'trade_freeze', 'ban')),
+  ref_id uuid,
+  reason text not null check (char_length(reason) between 1 and 2000),
+  status text not null default 'pending'
+    check (status in ('pending', 'approved', 'rejected', 'closed')),
+  resolve_note text,
+  created_at timestamptz not null default now(),
+  resolved_at timestamptz
+);
+create index on public.appeals (user_id, created_at desc);
+create unique index appeals_pending_once_idx on public.appeals
+  (user_id, kind, coalesce(ref_id, user_id)) where status = 'pending';
+
+select private.protect_table('public.appeals');
+grant select on public.appeals to authenticated;
+create policy own_select on public.appeals for select to authenticated
+  using (user_id = (select auth.uid()));
+
+-- Trigger: notes the moment of a decision.
+create function private.note_appeal_decision() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  new.resolved_at := now();
+  return new;
+end
+$$;
+create trigger note_decision before update of status on public.appeals
+  for each row when (old.status = 'pending' and new.status <> 'pending')
+  execute function private.note_appeal_decision();
+
+-- Trigger: an approved appeal lifts its sanction.
+create function private.lift_appealed_sanction() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if new.kind = 'ban' then
+    update public.profiles set is_banned = false where id = new.user_id;
+  elsif new.kind = 'trade_freeze' then
+    update public.profiles set manual_frozen = false where id = new.user_id;
+  else
+    update public.deal_abandonments set status = 'dismissed' where id = new.ref_id;
+  end if;
+  return null;
+end
+$$;
+create trigger lift_sanction after update of status on public.appeals
+  for each row when (old.status <> 'approved' and new.status = 'approved')
+  execute function private.lift_appealed_sanction();
+
+-- Closes the pending appeal against a sanction that was lifted in another way.
+create function private.close_appeal(p_user uuid, p_kind text, p_ref uuid default null) returns void
+language sql security definer set search_path = '' as $$
+  update public.appeals set status = 'closed'
+  where user_id = p_user and kind = p_kind and ref_id is not distinct from p_ref
+    and status = 'pending'
+$$;
+
+-- Trigger: closes appeals against a ban or freeze that is over.
+create function private.close_lifted_appeals() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if old.is_banned and not new.is_banned then
+    perform private.close_appeal(new.id, 'ban');
+  end if;
+  if old.manual_frozen and not new.manual_frozen then
+    perform private.close_appeal(new.id, 'trade_freeze');
+  end if;
+  return null;
+end
+$$;
+create trigger close_lifted_appeals after update of is_banned, manual_frozen on public.profiles
+  for each row execute function private.close_lifted_appeals();
+
+-- Appeals against a ban, a manual freeze or an upheld abandonment; open to banned members too.
+create function public.submit_appeal(p_kind text, p_ref_id uuid, p_reason text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_reason text := private.trimmed(p_reason);
+  v_ref uuid := case when p_kind = 'abandonment' then p_ref_id end;
+  v_me public.profiles;
+  v_round_start timestamptz;
+begin
+  perform private.assert_member();
+  select * into v_me from public.profiles where id = auth.uid() for update;
+  if v_reason is null then
+    raise exception '請填寫申訴內容';
+  elsif p_kind = 'ban' and v_me.is_banned is not true then
+    raise exception '目前沒有停權，無需申訴';
+  elsif p_kind = 'trade_freeze' and v_me.manual_frozen is not true then
+    raise exception '目前沒有人工凍結，無需申訴';
+  elsif p_kind = 'abandonment' and p_ref_id is null then
+    raise exception 'abandonment 申訴需指定被標記的案件';
+  elsif p_kind = 'abandonment' and not exists (
+    select from public.deal_abandonments
+    where id = p_ref_id and offender_id = auth.uid() and status = 'upheld'
+  ) then
+    raise exception '找不到針對你且已成立的棄單標記，無法申訴';
+  elsif exists (
+    select from public.appeals
+    where user_id = auth.uid() and kind = p_kind and ref_id is not distinct from v_ref
+      and status = 'pending'
+  ) then
+    raise exception '已有審核中的申訴，請等待結果';
+  end if;
+
+  -- A round begins with the sanction, or with the last appeal that was granted.
+  v_round_start := greatest(
+    case p_kind when 'ban' then v_me.banned_at when 'trade_freeze' then v_me.manual_frozen_at end,
+    (
+      select max(resolved_at) from public.appeals
+      where user_id = auth.uid() and kind = p_kind and ref_id is not distinct from v_ref
+        and status = 'approved'
+    )
+  );
+  if (
+    select count(*) from public.appeals
+    where user_id = auth.uid() and kind = p_kind and ref_id is not distinct from v_ref
+      and status = 'rejected' and created_at > coalesce(v_round_start, '-infinity')
+  ) >= 2 then
+    raise exception '同一處分最多申訴兩次';
+  end if;
+  insert into public.appeals (user_id, kind, ref_id, reason)
+  values (auth.uid(), p_kind, v_ref, v_reason);
+end
+$$;
+grant execute on function public.submit_appeal(text, uuid, text) to authenticated;
+
+-- The end of an account -------------------------------------------------------------------------
+
+-- Deletes the caller's account for good. The foreign keys say what goes with it and what stays,
+-- without a name, for others.
+create function public.delete_account() returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  if exists (
+    select from public.profiles where id = auth.uid() and (is_banned or trade_frozen)
+  ) then
+    raise exception '帳號審查或交易凍結中，無法自助刪除，請先處理申訴或聯繫客服';
+  end if;
+  perform private.close_trades_of_member(auth.uid());
+  delete from public.subscriptions where target_type = 'profile' and target_id = auth.uid()::text;
+  delete from public.notifications where payload ->> 'actor_id' = auth.uid()::text;
+  delete from private.push_queue where payload ->> 'actor_id' = auth.uid()::text;
+  delete from auth.users where id = auth.uid();
+end
+$$;
+grant execute on function public.delete_account() to authenticated;

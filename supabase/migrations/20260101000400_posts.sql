@@ -1,0 +1,513 @@
+-- Posts with their pictures, videos, tags, likes, saves and comments, and who may see them.
+
+-- The hashtags of a caption in order: "#" at a beginning, then up to 30 characters.
+create function private.hashtags(p_text text) returns text[]
+language sql immutable set search_path = '' as $$
+  select private.without_repeats(array(
+    select found[1]
+    from regexp_matches(private.one_line(p_text), '(?:^| )#([^ #@]{1,30})(?= |$)', 'g') as found
+  ))
+$$;
+grant execute on function private.hashtags(text) to authenticated;
+
+-- The usernames that a text mentions: "@" at a beginning, then a name.
+create function private.mentions(p_text text) returns text[]
+language sql immutable set search_path = '' as $$
+  select private.without_repeats(array(
+    select found[1]
+    from regexp_matches(private.one_line(p_text), '(?:^| )@([a-z0-9_]{3,20})', 'g') as found
+  ))
+$$;
+
+-- Posts -----------------------------------------------------------------------------------------
+
+create table public.posts (
+  id uuid primary key default gen_random_uuid(),
+  author_id uuid not null references public.profiles (id) on delete cascade,
+  caption text constraint posts_caption_check check (char_length(caption) <= 2000),
+  post_type text not null default 'photo' check (post_type in ('photo', 'unbox', 'scene')),
+  categories text[] not null default '{}',
+  hashtags text[] not null generated always as (private.hashtags(caption)) stored,
+  scale text check (private.is_scale(scale)),
+  is_nsfw boolean not null default false,
+  profile_only boolean not null default false,
+  for_sale boolean not null default false,
+  sale_price integer check (sale_price > 0),
+  sale_negotiable boolean not null default false,
+  like_count integer not null default 0 check (like_count >= 0),
+  comment_count integer not null default 0 check (comment_count >= 0),
+  engagement numeric generated always as (like_count + comment_count) stored,
+  sort_index integer,
+  status text not null default 'active' check (status in ('active', 'removed')),
+  created_at timestamptz not null default now(),
+  activity_at timestamptz not null default now(),
+  updated_at timestamptz,
+  edited_at timestamptz,
+  -- Place in the shuffled order, which readers enter at a point of their own.
+  shuffle double precision not null default random(),
+  -- The hot order: reactions make a post younger, each 2.7-fold of them by two days.
+  hot_at timestamptz generated always as (
+    (created_at at time zone 'UTC' + ln(1 + like_count + comment_count) * interval '48 hours')
+      at time zone 'UTC'
+  ) stored
+);
+create index on public.posts (status, created_at desc, id desc);
+create index on public.posts (status, activity_at desc, id desc);
+create index on public.posts (author_id, status, sort_index, created_at desc, id desc);
+create index on public.posts (created_at desc) where for_sale;
+create index on public.posts using gin (categories);
+-- These two carry what discover filters by, so that a walk to the next posts of a category does not
+-- visit the table.
+create index posts_hot_idx on public.posts (hot_at desc, id desc)
+  include (author_id, categories, scale) where status = 'active' and not profile_only;
+create index posts_shuffle_idx on public.posts (shuffle, id)
+  include (author_id, categories, scale) where status = 'active' and not profile_only;
+select private.index_for_search('public.posts', 'caption');
+
+-- A member sees own posts in any state, and the active ones of everyone without a block.
+select private.protect_table('public.posts');
+grant select, delete on public.posts to authenticated;
+create policy visible_select on public.posts for select to authenticated using (
+  author_id = (select auth.uid())
+  or (status = 'active' and author_id <> all ((select private.hidden_member_ids())::uuid[]))
+);
+create policy own_delete on public.posts for delete to authenticated
+  using (author_id = (select auth.uid()));
+
+-- The posts of members whom the caller follows.
+create view public.following_posts with (security_invoker = true) as
+  select * from public.posts
+  where exists (
+    select from public.follows
+    where follower_id = (select auth.uid()) and followee_id = posts.author_id
+  );
+grant select on public.following_posts to authenticated;
+
+-- What belongs to a post ------------------------------------------------------------------------
+
+create table public.post_images (
+  id bigint generated always as identity primary key,
+  post_id uuid not null references public.posts (id) on delete cascade,
+  storage_path text not null constraint post_images_storage_path_canonical check (
+    storage_path ~ '^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}/[^/]+$'
+  ),
+  width integer,
+  height integer,
+  crop jsonb constraint post_images_crop_chk check (private.is_crop(crop)),
+  sort_order integer not null,
+  constraint post_images_dims_chk check (width > 0 and height > 0),
+  unique (post_id, sort_order)
+);
+
+create table public.post_videos (
+  id bigint generated always as identity primary key,
+  post_id uuid not null references public.posts (id) on delete cascade,
+  provider text not null default 'youtube',
+  video_id text not null,
+  external_url text,
+  is_short boolean not null default false,
+  sort_order integer not null,
+  check (
+    (provider = 'youtube' and video_id ~ '^[A-Za-z0-9_-]{11}$')
+    or (provider = 'instagram' and video_id ~ '^[A-Za-z0-9_-]{1,64}$')
+  ),
+  unique (post_id, provider, video_id)
+);
+
+create table public.post_catalog_tags (
+  post_id uuid not null references public.posts (id) on delete cascade,
+  catalog_item_id uuid not null references public.catalog_items (id) on delete cascade,
+  sort_order integer not null default 0,
+  primary key (post_id, catalog_item_id)
+);
+create index on public.post_catalog_tags (catalog_item_id);
+create trigger limit_tags after insert on public.post_catalog_tags for each row
+  execute function private.limit_rows('post_id', '6', '單篇貼文標記已達上限（最多 6 個）');
+
+create table public.post_sale_revisions (
+  id uuid primary key default gen_random_uuid(),
+  post_id uuid not null references public.posts (id) on delete cascade,
+  editor_id uuid references public.profiles (id) on delete set null,
+  changes jsonb not null,
+  created_at timestamptz not null default now()
+);
+create index on public.post_sale_revisions (post_id, created_at desc);
+create index on public.post_sale_revisions (editor_id);
+
+-- Earlier versions of edited posts.
+create table private.post_revisions (
+  id bigint generated always as identity primary key,
+  post_id uuid not null references public.posts (id) on delete cascade,
+  content jsonb not null,
+  created_at timestamptz not null default now()
+);
+create index on private.post_revisions (post_id);
+
+-- All of these are seen by whoever sees the post.
+do $$
+declare
+  v_table text;
+begin
+  foreach v_table in array array['post_images', 'post_videos', 'post_catalog_tags', 'post_sale_revisions'] loop
+    perform private.protect_table(format('public.%I', v_table));
+    execute format('grant select on public.%I to authenticated', v_table);
+    execute format(
+      'create policy as_post_select on public.%I for select to authenticated
+         using (exists (select from public.posts where id = post_id))',
+      v_table
+    );
+  end loop;
+end
+$$;
+
+-- Likes and saves -------------------------------------------------------------------------------
+
+create table public.post_likes (
+  post_id uuid not null references public.posts (id) on delete cascade,
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  created_at timestamptz not null default now(),
+  primary key (post_id, user_id)
+);
+create index on public.post_likes (post_id, created_at desc);
+create index on public.post_likes (user_id);
+
+select private.protect_table('public.post_likes');
+grant select, insert (post_id, user_id), delete on public.post_likes to authenticated;
+create policy as_post_select on public.post_likes for select to authenticated using (
+  user_id = (select auth.uid()) or exists (select from public.posts where id = post_id)
+);
+create policy own_insert on public.post_likes for insert to authenticated
+  with check (user_id = (select auth.uid()));
+create policy own_delete on public.post_likes for delete to authenticated
+  using (user_id = (select auth.uid()));
+
+create trigger guard_write before insert on public.post_likes
+  for each row execute function private.guard_write('like');
+
+-- Trigger: members like only what they see. It runs after the insert, so that a like that is
+-- there already still answers as such, and under the member's own row rules.
+create function private.check_like() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'authenticated'
+    and not exists (select from public.posts where id = new.post_id)
+  then
+    raise exception 'permission denied: post not found' using errcode = '42501';
+  end if;
+  return null;
+end
+$$;
+create trigger check_like after insert on public.post_likes
+  for each row execute function private.check_like();
+
+-- Trigger: counts likes and tells the author.
+create function private.count_like() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_author uuid;
+begin
+  if tg_op = 'DELETE' then
+    update public.posts set like_count = like_count - 1 where id = old.post_id;
+  else
+    update public.posts set like_count = like_count + 1 where id = new.post_id
+    returning author_id into v_author;
+    perform private.notify_member(
+      v_author, 'like', jsonb_build_object('post_id', new.post_id, 'actor_id', new.user_id)
+    );
+  end if;
+  return null;
+end
+$$;
+create trigger count_like after insert or delete on public.post_likes
+  for each row execute function private.count_like();
+
+create table public.saved_posts (
+  post_id uuid not null references public.posts (id) on delete cascade,
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  created_at timestamptz not null default now(),
+  primary key (post_id, user_id)
+);
+create index on public.saved_posts (user_id, created_at desc, post_id desc);
+
+select private.protect_table('public.saved_posts');
+grant select, insert (post_id, user_id), delete on public.saved_posts to authenticated;
+create policy own_select on public.saved_posts for select to authenticated
+  using (user_id = (select auth.uid()));
+create policy own_insert on public.saved_posts for insert to authenticated
+  with check (user_id = (select auth.uid()));
+create policy own_delete on public.saved_posts for delete to authenticated
+  using (user_id = (select auth.uid()));
+
+-- Sum of the likes that a member's active posts hold.
+create function private.received_likes(p_user uuid) returns bigint
+language sql stable security definer set search_path = '' as $$
+  select coalesce(sum(like_count), 0) from public.posts
+  where author_id = p_user and status = 'active'
+$$;
+
+-- The same for the app.
+create function public.get_received_likes(p_user uuid) returns bigint
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  return private.received_likes(p_user);
+end
+$$;
+grant execute on function public.get_received_likes(uuid) to authenticated;
+
+-- Comments --------------------------------------------------------------------------------------
+
+create table public.comments (
+  id uuid primary key default gen_random_uuid(),
+  post_id uuid not null references public.posts (id) on delete cascade,
+  author_id uuid not null references public.profiles (id) on delete cascade,
+  body text check (char_length(body) between 1 and 1000),
+  image_path text,
+  image_w integer,
+  image_h integer,
+  -- The root of a thread. No foreign key: replies stay replies when their root is gone.
+  parent_id uuid,
+  like_count integer not null default 0 check (like_count >= 0),
+  status text not null default 'active' check (status in ('active', 'removed')),
+  created_at timestamptz not null default now(),
+  edited_at timestamptz,
+  check (body is not null or image_path is not null)
+);
+create index on public.comments (post_id, created_at, id) where status = 'active';
+create index on public.comments (post_id);
+create index on public.comments (author_id);
+
+select private.protect_table('public.comments');
+grant select, insert (post_id, author_id, body, parent_id, image_path, image_w, image_h), delete
+  on public.comments to authenticated;
+create policy visible_select on public.comments for select to authenticated using (
+  author_id = (select auth.uid()) or (
+    status = 'active'
+    and author_id <> all ((select private.hidden_member_ids())::uuid[])
+    and exists (select from public.posts where id = post_id)
+  )
+);
+create policy own_insert on public.comments for insert to authenticated with check (
+  author_id = (select auth.uid()) and exists (select from public.posts where id = post_id)
+);
+create policy own_delete on public.comments for delete to authenticated
+  using (author_id = (select auth.uid()));
+
+-- Refuses a comment across a block and an answer to anything but a root of the same post.
+create function private.assert_can_comment(p_post uuid, p_parent uuid) returns void
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if private.blocked_between(
+    auth.uid(), (select author_id from public.posts where id = p_post)
+  ) then
+    raise exception 'blocked';
+  elsif p_parent is not null and not exists (
+    select from public.comments where id = p_parent and post_id = p_post and parent_id is null
+  ) then
+    raise exception 'permission denied: not a thread of this post' using errcode = '42501';
+  end if;
+end
+$$;
+grant execute on function private.assert_can_comment(uuid, uuid) to authenticated;
+
+-- Trigger: what members must hold to when they comment.
+create function private.check_comment() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'authenticated' then
+    perform private.assert_can_write('comment');
+    perform private.assert_can_comment(new.post_id, new.parent_id);
+    perform private.assert_own_path(new.image_path);
+  end if;
+  return new;
+end
+$$;
+create trigger check_comment before insert on public.comments
+  for each row execute function private.check_comment();
+
+-- Tells members whom a text names and an earlier version of it did not.
+create function private.notify_mentions(
+  p_post uuid, p_actor uuid, p_text text, p_earlier_text text default null, p_except uuid default null
+) returns void
+language sql security definer set search_path = '' as $$
+  select private.notify_member(id, 'mention', jsonb_build_object(
+    'post_id', p_post, 'actor_id', p_actor, 'preview', private.preview(p_text)
+  ))
+  from public.profiles
+  where username = any (private.mentions(p_text))
+    and username <> all (private.mentions(coalesce(p_earlier_text, '')))
+    and id is distinct from p_except
+$$;
+
+-- Trigger: a new comment moves the post's activity and is told to the author and to those named.
+create function private.comment_added() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_author uuid;
+begin
+  update public.posts set activity_at = now() where id = new.post_id returning author_id into v_author;
+  perform private.notify_member(v_author, 'comment', jsonb_build_object(
+    'post_id', new.post_id, 'actor_id', new.author_id, 'preview', coalesce(private.preview(new.body), '')
+  ));
+  perform private.notify_mentions(new.post_id, new.author_id, new.body, p_except => v_author);
+  return null;
+end
+$$;
+create trigger comment_added after insert on public.comments
+  for each row execute function private.comment_added();
+
+-- Trigger: counts the active comments of a post, answers included.
+create function private.count_comment() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_change integer := 0;
+begin
+  if tg_op <> 'INSERT' and old.status = 'active' then
+    v_change := v_change - 1;
+  end if;
+  if tg_op <> 'DELETE' and new.status = 'active' then
+    v_change := v_change + 1;
+  end if;
+  if v_change <> 0 then
+    update public.posts set comment_count = comment_count + v_change
+    where id = coalesce(new.post_id, old.post_id);
+  end if;
+  return null;
+end
+$$;
+create trigger count_comment after insert or delete or update of status on public.comments
+  for each row execute function private.count_comment();
+
+create table public.comment_likes (
+  comment_id uuid not null references public.comments (id) on delete cascade,
+  user_id uuid not null references public.profiles (id) on delete cascade,
+  primary key (comment_id, user_id)
+);
+create index on public.comment_likes (user_id);
+
+select private.protect_table('public.comment_likes');
+grant select, insert (comment_id, user_id), delete on public.comment_likes to authenticated;
+create policy own_select on public.comment_likes for select to authenticated
+  using (user_id = (select auth.uid()));
+create policy own_insert on public.comment_likes for insert to authenticated
+  with check (user_id = (select auth.uid()));
+create policy own_delete on public.comment_likes for delete to authenticated
+  using (user_id = (select auth.uid()));
+create trigger guard_write before insert on public.comment_likes
+  for each row execute function private.guard_write('like');
+
+-- Trigger: counts the likes of a comment.
+create function private.count_comment_like() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.comments
+  set like_count = like_count + case tg_op when 'INSERT' then 1 else -1 end
+  where id = coalesce(new.comment_id, old.comment_id);
+  return null;
+end
+$$;
+create trigger count_comment_like after insert or delete on public.comment_likes
+  for each row execute function private.count_comment_like();
+
+-- Shelves and publishing templates --------------------------------------------------------------
+
+create table public.post_shelves (
+  id uuid primary key default gen_random_uuid(),
+  owner_id uuid not null references public.profiles (id) on delete cascade,
+  name text not null check (char_length(name) between 1 and 30),
+  sort_order integer not null,
+  created_at timestamptz not null default now(),
+  unique (owner_id, name)
+);
+create trigger limit_shelves after insert on public.post_shelves for each row
+  execute function private.limit_rows('owner_id', '20', '展示櫃數量已達上限（最多 20 個）');
+
+select private.protect_table('public.post_shelves');
+grant select, insert (owner_id, name, sort_order), update (name), delete
+  on public.post_shelves to authenticated;
+create policy members_select on public.post_shelves for select to authenticated using (true);
+create policy own_insert on public.post_shelves for insert to authenticated
+  with check (owner_id = (select auth.uid()));
+create policy own_update on public.post_shelves for update to authenticated
+  using (owner_id = (select auth.uid()));
+create policy own_delete on public.post_shelves for delete to authenticated
+  using (owner_id = (select auth.uid()));
+
+create table public.post_shelf_items (
+  shelf_id uuid not null references public.post_shelves (id) on delete cascade,
+  post_id uuid not null references public.posts (id) on delete cascade,
+  sort_order bigint generated always as identity,
+  primary key (shelf_id, post_id)
+);
+create index on public.post_shelf_items (shelf_id, sort_order);
+create index on public.post_shelf_items (post_id);
+create trigger limit_entries after insert on public.post_shelf_items for each row
+  execute function private.limit_rows('shelf_id', '500', '此展示櫃收藏已達上限（500）');
+
+select private.protect_table('public.post_shelf_items');
+grant select, insert (shelf_id, post_id), delete on public.post_shelf_items to authenticated;
+create policy members_select on public.post_shelf_items for select to authenticated using (true);
+create policy own_insert on public.post_shelf_items for insert to authenticated with check (
+  exists (select from public.post_shelves where id = shelf_id and owner_id = (select auth.uid()))
+  and exists (select from public.posts where id = post_id and author_id = (select auth.uid()))
+);
+create policy own_delete on public.post_shelf_items for delete to authenticated using (
+  exists (select from public.post_shelves where id = shelf_id and owner_id = (select auth.uid()))
+);
+
+create table public.post_templates (
+  id uuid primary key default gen_random_uuid(),
+  owner_id uuid not null references public.profiles (id) on delete cascade,
+  name text not null check (char_length(name) between 1 and 20),
+  categories text[] not null default '{}' check (cardinality(categories) <= 30),
+  scale text check (char_length(scale) <= 20),
+  caption text check (char_length(caption) <= 2000),
+  is_nsfw boolean not null default false,
+  profile_only boolean not null default false,
+  shelf_ids uuid[] not null default '{}' check (cardinality(shelf_ids) <= 20),
+  sort_order integer not null,
+  created_at timestamptz not null default now(),
+  unique (owner_id, name)
+);
+create trigger limit_templates after insert on public.post_templates for each row
+  execute function private.limit_rows('owner_id', '10', '發文模板已達上限（最多 10 個）');
+
+select private.protect_table('public.post_templates');
+grant select, delete,
+  insert (owner_id, name, categories, scale, caption, is_nsfw, profile_only, shelf_ids, sort_order),
+  update (name, categories, scale, caption, is_nsfw, profile_only, shelf_ids, sort_order)
+  on public.post_templates to authenticated;
+create policy own_select on public.post_templates for select to authenticated
+  using (owner_id = (select auth.uid()));
+create policy own_insert on public.post_templates for insert to authenticated
+  with check (owner_id = (select auth.uid()));
+create policy own_update on public.post_templates for update to authenticated
+  using (owner_id = (select auth.uid()));
+create policy own_delete on public.post_templates for delete to authenticated
+  using (owner_id = (select auth.uid()));
+
+-- News of a post --------------------------------------------------------------------------------
+
+-- Trigger: tells a new post to those with a bell on its author or on one of its categories, once
+-- each, and to members named in it.
+create function private.post_added() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.notify_member(subscriber_id, 'new_post', jsonb_strip_nulls(jsonb_build_object(
+    'post_id', new.id, 'actor_id', new.author_id, 'category', category
+  )))
+  from (
+    select subscriber_id,
+      case when not bool_or(target_type = 'profile') then min(target_id) end as category
+    from public.subscriptions
+    where (target_type = 'profile' and target_id = new.author_id::text)
+      or (target_type = 'category' and target_id = any (new.categories))
+    group by subscriber_id
+  ) as bells;
+  perform private.notify_mentions(new.id, new.author_id, new.caption);
+  return null;
+end
+$$;
+create trigger post_added after insert on public.posts
+  for each row when (not new.profile_only and new.status = 'active')
+  execute function private.post_added();

@@ -1,0 +1,260 @@
+-- Feeds and discover: which posts come in which order, and the forms in which they are read.
+
+-- Forms -----------------------------------------------------------------------------------------
+
+-- Posts in the order of the ids, as feed and detail show them. Row rules do not apply here: callers
+-- pass only ids that the reader may see.
+create function private.feed_items(p_ids uuid[]) returns table (id uuid, item jsonb)
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return query
+  select p.id, jsonb_build_object(
+    'id', p.id, 'author_id', p.author_id, 'caption', p.caption, 'post_type', p.post_type,
+    'like_count', p.like_count, 'comment_count', p.comment_count, 'status', p.status,
+    'created_at', p.created_at, 'activity_at', p.activity_at, 'updated_at', p.updated_at,
+    'edited_at', p.edited_at, 'categories', p.categories, 'hashtags', p.hashtags,
+    'scale', p.scale, 'is_nsfw', p.is_nsfw, 'engagement', p.engagement,
+    'sort_index', p.sort_index, 'profile_only', p.profile_only, 'for_sale', p.for_sale,
+    'sale_price', p.sale_price, 'sale_negotiable', p.sale_negotiable,
+    'profiles', (
+      select jsonb_build_object(
+        'username', a.username, 'display_name', a.display_name, 'avatar_url', a.avatar_url
+      ) from public.profiles a where a.id = p.author_id
+    ),
+    'post_images', (
+      select coalesce(jsonb_agg(jsonb_build_object(
+        'storage_path', i.storage_path, 'width', i.width, 'height', i.height, 'crop', i.crop,
+        'sort_order', i.sort_order
+      ) order by i.sort_order), '[]') from public.post_images i where i.post_id = p.id
+    ),
+    'post_videos', (
+      select coalesce(jsonb_agg(jsonb_build_object(
+        'provider', v.provider, 'video_id', v.video_id, 'sort_order', v.sort_order,
+        'is_short', v.is_short
+      ) order by v.sort_order), '[]') from public.post_videos v where v.post_id = p.id
+    ),
+    'post_catalog_tags', (
+      select coalesce(jsonb_agg(jsonb_build_object('catalog_items', jsonb_build_object(
+        'id', c.id, 'name', c.name, 'brand', c.brand, 'scale', c.scale, 'series', c.series,
+        'category', c.category
+      )) order by t.sort_order), '[]')
+      from public.post_catalog_tags t join public.catalog_items c on c.id = t.catalog_item_id
+      where t.post_id = p.id
+    )
+  )
+  from unnest(p_ids) with ordinality as wanted (id, place)
+  join public.posts p on p.id = wanted.id
+  order by place;
+end
+$$;
+grant execute on function private.feed_items(uuid[]) to authenticated;
+
+-- Posts in the order of the ids as tiles of a grid, each with its cover.
+create function private.post_tiles(p_ids uuid[]) returns table (
+  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean
+)
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return query
+  select p.id, cover.storage_path, cover.crop,
+    exists (select from public.post_images i where i.post_id = p.id and i.id <> cover.id),
+    cover.width, cover.height, p.is_nsfw
+  from unnest(p_ids) with ordinality as wanted (id, place)
+  join public.posts p on p.id = wanted.id
+  left join lateral (
+    select * from public.post_images i where i.post_id = p.id order by i.sort_order limit 1
+  ) as cover on true
+  order by place;
+end
+$$;
+
+-- Orders ----------------------------------------------------------------------------------------
+
+-- The posts that a list may show, with the time by which it sorts them. Null filters mean none.
+-- Profile-only posts belong to their author's own list.
+-- Without settings of its own, this function becomes part of the query that calls it, so that its
+-- order and filters find their index: callers plan anew for each set of filters.
+create function private.listed_posts(
+  p_sort text, p_left_out uuid[], p_cat text, p_search text, p_scale text,
+  p_post_type text default null, p_author uuid default null, p_sale_only boolean default false
+) returns table (id uuid, sort_val timestamptz, shuffle double precision)
+language sql stable as $$
+  select p.id,
+    case p_sort when 'activity' then p.activity_at when 'hot' then p.hot_at else p.created_at end,
+    p.shuffle
+  from public.posts p
+  where p.status = 'active'
+    and (p_author is not null or not p.profile_only)
+    and p.author_id <> all (p_left_out)
+    and (p_cat is null or p.categories @> array[p_cat])
+    and (p_search is null or p.caption ilike private.search_pattern(p_search))
+    and (p_scale is null or p.scale = p_scale)
+    and (p_post_type is null or p.post_type = p_post_type)
+    and (p_author is null or p.author_id = p_author)
+    and (not p_sale_only or p.for_sale)
+$$;
+
+-- Authors whose posts a member's list leaves out: those behind a block and, where no filter is
+-- set, the news account, which the app mixes in by itself.
+create function private.left_out_authors(p_filtered boolean) returns uuid[]
+language sql stable security definer set search_path = '' as $$
+  select case
+    when p_filtered then private.hidden_member_ids()
+    else array_remove(
+      private.hidden_member_ids() || private.setting('news_account_id')::uuid, null
+    )
+  end
+$$;
+
+-- A random order that the seed fixes. It walks the stored shuffled order from a point that the
+-- seed picks, round to that point again, and mixes every 60 posts on the way by the seed.
+create function private.random_post_ids(
+  p_seed text, p_limit integer, p_offset integer, p_left_out uuid[], p_cat text, p_search text,
+  p_scale text, p_post_type text default null, p_author uuid default null,
+  p_sale_only boolean default false
+) returns setof uuid
+language plpgsql stable security definer set search_path = ''
+set plan_cache_mode = force_custom_plan as $$
+declare
+  v_stretch constant integer := 60;
+  v_start constant double precision :=
+    ('x' || left(md5(p_seed), 8))::bit(32)::bigint / 4294967296.0;
+  -- The walk goes on to the end of the stretch in which the page ends.
+  v_steps constant integer := ((p_offset + p_limit - 1) / v_stretch + 1) * v_stretch;
+  v_walk uuid[];
+begin
+  v_walk := array(
+    select p.id
+    from private.listed_posts(
+      'newest', p_left_out, p_cat, p_search, p_scale, p_post_type, p_author, p_sale_only
+    ) p
+    where p.shuffle >= v_start
+    order by p.shuffle, p.id limit v_steps
+  );
+  if cardinality(v_walk) < v_steps then
+    v_walk := v_walk || array(
+      select p.id
+      from private.listed_posts(
+        'newest', p_left_out, p_cat, p_search, p_scale, p_post_type, p_author, p_sale_only
+      ) p
+      where p.shuffle < v_start
+      order by p.shuffle, p.id limit v_steps - cardinality(v_walk)
+    );
+  end if;
+  return query
+  select step.id
+  from unnest(v_walk[p_offset / v_stretch * v_stretch + 1:]) with ordinality as step (id, place)
+  order by (place - 1) / v_stretch, md5(p_seed || step.id::text), step.id
+  offset p_offset % v_stretch limit p_limit;
+end
+$$;
+
+-- The most rows that a call may ask for.
+create function private.page_size(p_limit integer, p_default integer, p_most integer) returns integer
+language sql immutable set search_path = '' as $$
+  select least(greatest(coalesce(p_limit, p_default), 1), p_most)
+$$;
+
+-- For members -----------------------------------------------------------------------------------
+
+-- A page of the random order as tiles.
+create function public.get_discover_random_posts(
+  p_seed text, p_limit integer, p_offset integer default 0,
+  p_cat text default null, p_search text default null, p_scale text default null
+) returns table (
+  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean
+)
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  return query select * from private.post_tiles(array(
+    select * from private.random_post_ids(
+      coalesce(p_seed, ''), private.page_size(p_limit, 30, 100), greatest(coalesce(p_offset, 0), 0),
+      private.left_out_authors(coalesce(p_cat, p_search, p_scale) is not null),
+      p_cat, p_search, p_scale
+    )
+  ));
+end
+$$;
+grant execute on function public.get_discover_random_posts(text, integer, integer, text, text, text)
+  to authenticated;
+
+-- A page of ids by newest post or latest activity.
+create function public.get_discover_sorted_posts_keyset(
+  p_sort text, p_limit integer, p_cursor_val timestamptz default null, p_cursor_id uuid default null
+) returns table (id uuid, sort_val timestamptz)
+language plpgsql stable security definer set search_path = ''
+set plan_cache_mode = force_custom_plan as $$
+declare
+  v_left_out constant uuid[] := private.left_out_authors(false);
+begin
+  perform private.assert_member();
+  return query
+  select p.id, p.sort_val
+  from private.listed_posts(p_sort, v_left_out, null, null, null) p
+  where p_cursor_val is null or (p.sort_val, p.id) < (p_cursor_val, p_cursor_id)
+  order by p.sort_val desc, p.id desc
+  limit private.page_size(p_limit, 10, 100);
+end
+$$;
+grant execute on function public.get_discover_sorted_posts_keyset(text, integer, timestamptz, uuid)
+  to authenticated;
+
+-- The hottest posts as tiles, one page.
+create function public.get_discover_hot_posts(
+  p_cat text default null, p_search text default null, p_limit integer default 60,
+  p_scale text default null
+) returns table (
+  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean
+)
+language plpgsql stable security definer set search_path = ''
+set plan_cache_mode = force_custom_plan as $$
+declare
+  v_left_out constant uuid[] :=
+    private.left_out_authors(coalesce(p_cat, p_search, p_scale) is not null);
+begin
+  perform private.assert_member();
+  return query select * from private.post_tiles(array(
+    select p.id from private.listed_posts('hot', v_left_out, p_cat, p_search, p_scale) p
+    order by p.sort_val desc, p.id desc
+    limit private.page_size(p_limit, 60, 100)
+  ));
+end
+$$;
+grant execute on function public.get_discover_hot_posts(text, text, integer, text) to authenticated;
+
+-- The posts among these ids that the caller may see, with the caller's own like and save. It runs
+-- as the caller, so that the row rules choose.
+create function public.get_feed_posts_by_ids(p_ids uuid[]) returns jsonb
+language plpgsql stable set search_path = '' as $$
+declare
+  v_visible constant uuid[] := array(select id from public.posts where id = any (p_ids));
+begin
+  perform private.assert_member();
+  return (
+    select coalesce(jsonb_agg(item || jsonb_build_object(
+      'liked_by_me', exists (
+        select from public.post_likes l where l.post_id = f.id and l.user_id = auth.uid()
+      ),
+      'saved_by_me', exists (
+        select from public.saved_posts s where s.post_id = f.id and s.user_id = auth.uid()
+      )
+    )), '[]')
+    from private.feed_items(v_visible) f
+  );
+end
+$$;
+grant execute on function public.get_feed_posts_by_ids(uuid[]) to authenticated;
+
+-- How many posts each category holds.
+create function public.get_category_usage_counts() returns table (category text, cnt bigint)
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform private.assert_member();
+  return query
+  select code, count(*) from public.posts, unnest(categories) as code
+  where status = 'active' and not profile_only
+  group by code;
+end
+$$;
+grant execute on function public.get_category_usage_counts() to authenticated;

@@ -1,0 +1,627 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+
+import {
+  addPost,
+  addPosts,
+  ban,
+  block,
+  newMember,
+  operator,
+  outcome,
+  oweSecondFactor,
+  publish,
+  visitor,
+  type Member,
+} from './members'
+
+const SUSPENDED = 'P0001 此帳號已被停權'
+
+let backend: TestBackend
+let author: Member
+let reader: Member
+let blocked: Member
+let banned: Member
+let owing: Member
+beforeAll(async () => {
+  backend = await startBackend()
+  author = await newMember(backend, { username: 'author' })
+  reader = await newMember(backend, { username: 'reader' })
+  blocked = await newMember(backend, { username: 'blocked' })
+  banned = await newMember(backend, { username: 'banned' })
+  owing = await oweSecondFactor(backend, await newMember(backend, { username: 'owing' }))
+  await block(author, blocked)
+  await ban(backend, banned)
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+const like = (who: Member, post: string) =>
+  who.client.from('post_likes').insert({ post_id: post, user_id: who.id })
+const comment = (who: Member, post: string, values: object = { body: 'nice' }) =>
+  who.client
+    .from('comments')
+    .insert({ post_id: post, author_id: who.id, ...values })
+    .select()
+    .single()
+const stored = async (post: string) =>
+  (await operator(backend).from('posts').select().eq('id', post).single().throwOnError()).data
+const takeDown = (post: string) =>
+  operator(backend).from('posts').update({ status: 'removed' }).eq('id', post).throwOnError()
+const idsOf = (rows: { id: string }[] | null) => (rows ?? []).map((row) => row.id)
+
+describe('publishing', () => {
+  const image = (changes: object = {}) => ({
+    path: `${author.id}/a.jpg`,
+    width: 10,
+    height: 10,
+    crop: null,
+    ...changes,
+  })
+  const video = { provider: 'youtube', video_id: 'abcdefghijk', external_url: '', is_short: false }
+
+  test('writes the post with all that belongs to it', async () => {
+    const post = await publish(author, '  #鋼普拉 #new　#new (#no) ', {
+      p_categories: ['gunpla', 'figma', 'gunpla'],
+      p_images: [
+        image(),
+        image({ path: `${author.id}/b.jpg`, crop: { x: 0, y: 0, w: 1, h: 0.5 } }),
+      ],
+      p_videos: [video],
+      p_scale: '1/12',
+    })
+    const { data } = await reader.client.rpc('get_feed_posts_by_ids', { p_ids: [post] })
+    expect(data).toMatchObject([
+      {
+        caption: '#鋼普拉 #new　#new (#no)',
+        hashtags: ['鋼普拉', 'new'],
+        categories: ['gunpla', 'figma'],
+        profiles: { username: 'author' },
+        post_images: [{ crop: null }, { crop: { h: 0.5 } }],
+        post_videos: [{ video_id: 'abcdefghijk' }],
+        post_catalog_tags: [],
+        liked_by_me: false,
+        saved_by_me: false,
+      },
+    ])
+  })
+
+  test('refuses in the words that the app knows', async () => {
+    // Each refusal takes back its own count, so that the limit of a minute is not reached.
+    const refusals: [object, RegExp][] = [
+      [{ p_images: [] }, /^22023 at least one image required/],
+      [{ p_images: Array(10).fill(image()) }, /^22023 at most 9 images allowed/],
+      [{ p_images: [image({ path: `${reader.id}/a.jpg` })] }, /^22023 image path must be under/],
+      [{ p_images: [image({ width: 0 })] }, /^22023 image width\/height must be/],
+      [{ p_images: [image({ height: '1; drop' })] }, /^22023 image width\/height must be/],
+      [{ p_images: [image({ crop: { x: 0.5, y: 0, w: 0.6, h: 1 } })] }, /^22023 invalid crop/],
+      [{ p_images: [image({ crop: { x: 0, y: 0, w: 1 } })] }, /^22023 invalid crop/],
+      [
+        { p_tag_ids: Array.from({ length: 7 }, () => crypto.randomUUID()) },
+        /^22023 at most 6 tags/,
+      ],
+      [{ p_videos: Array(4).fill(video) }, /^22023 at most 3 videos allowed/],
+      [{ p_videos: [video, video] }, /^22023 invalid video/],
+      [{ p_videos: [{ ...video, video_id: 'short' }] }, /^22023 invalid video/],
+      [{ p_caption: 'x'.repeat(2001) }, /^23514 .*posts_caption_check/],
+      [{ p_tag_ids: [crypto.randomUUID()] }, /^23503 .*post_catalog_tags.*foreign key/],
+      [{ p_scale: '1/13' }, /^22023 /],
+    ]
+    for (const [changes, refusal] of refusals) {
+      const failure = await publish(author, 'x', changes).then(
+        () => 'published',
+        (error) => `${error.code} ${error.message}`,
+      )
+      expect(failure).toMatch(refusal)
+    }
+  })
+
+  test('from a collection needs an item of the own collection', async () => {
+    const { data: item } = await operator(backend)
+      .from('collection_items')
+      .insert({ user_id: author.id, status: 'owned' })
+      .select('id')
+      .single()
+    const create = (who: Member) =>
+      who.client.rpc('create_collection_post_with_media', {
+        p_caption: null,
+        p_post_type: 'photo',
+        p_categories: [],
+        p_is_nsfw: false,
+        p_profile_only: false,
+        p_images: [image({ path: `${who.id}/a.jpg` })],
+        p_tag_ids: [],
+        p_videos: [],
+        p_scale: null,
+        p_collection_item_id: item!.id,
+      })
+    expect(await outcome(create(author))).toBe('ok')
+    expect(await outcome(create(reader))).toBe('42501 collection-source-missing')
+  })
+
+  test('tells bells and those named, once each', async () => {
+    const [bell, both] = [await newMember(backend), await newMember(backend, { username: 'named' })]
+    const subscribe = (who: Member, type: string, id: string) =>
+      who.client
+        .from('subscriptions')
+        .insert({ subscriber_id: who.id, target_type: type, target_id: id })
+        .throwOnError()
+    await subscribe(bell, 'category', 'mafex')
+    await subscribe(both, 'category', 'mafex')
+    await subscribe(both, 'profile', author.id)
+    const post = await publish(author, 'hi @named mail@reader', { p_categories: ['mafex'] })
+    const about = async (who: Member) =>
+      (
+        await who.client
+          .from('notifications')
+          .select('type, payload')
+          .eq('payload->>post_id', post)
+          .order('id')
+          .throwOnError()
+      ).data
+    const payload = { post_id: post, actor_id: author.id }
+    expect(await about(bell)).toEqual([
+      { type: 'new_post', payload: { ...payload, category: 'mafex' } },
+    ])
+    expect(await about(both)).toEqual([
+      { type: 'new_post', payload },
+      { type: 'mention', payload: { ...payload, preview: 'hi @named mail@reader' } },
+    ])
+    expect(await about(reader)).toEqual([])
+  })
+})
+
+describe('who sees and does what', () => {
+  const posts: Record<string, string> = {}
+  beforeAll(async () => {
+    posts.active = await addPost(backend, author)
+    posts.profileOnly = await addPost(backend, author, { profile_only: true })
+    posts.removed = await addPost(backend, author)
+    for (const post of Object.values(posts)) await comment(author, post).throwOnError()
+    await takeDown(posts.removed)
+  })
+
+  const ALL = ['active', 'profileOnly', 'removed']
+  const cases: [string, () => Member, string[], { like: RegExp; comment: RegExp }][] = [
+    ['the author', () => author, ALL, { like: /^ok/, comment: /^ok/ }],
+    ['another member', () => reader, ['active', 'profileOnly'], { like: /^ok/, comment: /^ok/ }],
+    ['a blocked member', () => blocked, [], { like: /^42501/, comment: /^P0001 blocked/ }],
+    [
+      'a banned member',
+      () => banned,
+      ['active', 'profileOnly'],
+      { like: RegExp(SUSPENDED), comment: RegExp(SUSPENDED) },
+    ],
+    ['one who owes the second factor', () => owing, [], { like: /AAL2/, comment: /AAL2/ }],
+  ]
+  test.each(cases)('%s', async (_name, who, visible, writes) => {
+    const { client } = who()
+    const seen = visible.map((name) => posts[name]!).sort()
+    const all = Object.values(posts)
+    for (const [table, column] of [
+      ['posts', 'id'],
+      ['post_images', 'post_id'],
+      ['comments', 'post_id'],
+    ] as const) {
+      const { data } = await client.from(table).select(column).in(column, all).throwOnError()
+      const ids = (data as unknown as Record<string, string>[]).map((row) => row[column])
+      expect([table, [...new Set(ids)].sort()]).toEqual([table, seen])
+    }
+    expect(await outcome(like(who(), posts.active!))).toMatch(writes.like)
+    expect(await outcome(comment(who(), posts.active!))).toMatch(writes.comment)
+  })
+
+  test('a visitor reads through the public procedures alone', async () => {
+    const client = visitor(backend)
+    expect(await outcome(client.from('posts').select('id'))).toMatch(/^42501 /)
+    const read = async (args: object) =>
+      idsOf((await client.rpc('get_public_web_posts', args).throwOnError()).data.items)
+    const listed = await read({ p_limit: 60 })
+    expect(listed).toContain(posts.active)
+    expect(listed).not.toContain(posts.profileOnly)
+    expect(listed).not.toContain(posts.removed)
+    expect(await read({ p_id: posts.profileOnly })).toEqual([posts.profileOnly])
+    expect(await read({ p_id: posts.removed })).toEqual([])
+    expect(await read({ p_author: author.id, p_limit: 60 })).toContain(posts.profileOnly)
+    const comments = (id?: string) => client.rpc('get_public_web_comments', { p_post: id })
+    expect((await comments(posts.removed)).data.items).toEqual([])
+    expect((await comments(posts.active)).data.items[0]).toMatchObject({
+      body: 'nice',
+      profiles: { username: 'author' },
+    })
+  })
+
+  test('nobody deletes a post but its author', async () => {
+    const post = await addPost(backend, author)
+    const remove = (who: Member) => who.client.from('posts').delete().eq('id', post).select('id')
+    expect((await remove(reader)).data).toEqual([])
+    expect((await remove(author)).data).toEqual([{ id: post }])
+  })
+})
+
+describe('counters', () => {
+  test('hold when many like, unlike and comment at once', async () => {
+    const post = await addPost(backend, author)
+    const members = await Promise.all(Array.from({ length: 4 }, () => newMember(backend)))
+    // Each member has two phones, which like at the same moment.
+    const answers = await Promise.all(
+      members.flatMap((member) => [outcome(like(member, post)), outcome(like(member, post))]),
+    )
+    expect(answers.filter((answer) => answer === 'ok')).toHaveLength(4)
+    expect(answers.filter((answer) => answer.startsWith('23505'))).toHaveLength(4)
+
+    await Promise.all([
+      members[0]!.client.from('post_likes').delete().eq('post_id', post),
+      members[0]!.client.from('post_likes').delete().eq('post_id', post),
+      ...members.map((member) => comment(member, post)),
+    ])
+    expect(await stored(post)).toMatchObject({ like_count: 3, comment_count: 4, engagement: 7 })
+
+    const received = await reader.client.rpc('get_received_likes', { p_user: author.id })
+    const { data } = await operator(backend)
+      .from('posts')
+      .select('like_count')
+      .match({ author_id: author.id, status: 'active' })
+    expect(received.data).toBe(data!.reduce((sum, row) => sum + row.like_count, 0))
+  })
+})
+
+describe('comments', () => {
+  test('answer a root of the same post, with pictures of their own', async () => {
+    const [post, other] = [await addPost(backend, author), await addPost(backend, author)]
+    const root = (await comment(reader, post)).data
+    const reply = (await comment(author, post, { body: 'thanks', parent_id: root.id })).data
+    expect(reply.parent_id).toBe(root.id)
+    for (const [where, parent] of [
+      [post, reply.id],
+      [other, root.id],
+    ]) {
+      const answer = comment(reader, where, { body: 'x', parent_id: parent })
+      expect(await outcome(answer)).toMatch(/^42501 /)
+    }
+    expect(await outcome(comment(reader, post, { image_path: `${author.id}/x.jpg` }))).toBe(
+      'P0001 image_path 必須在你自己的資料夾下',
+    )
+    expect(await outcome(comment(reader, post, { body: null }))).toMatch(/^23514 /)
+
+    // Answers stay answers when their root is gone, and count.
+    await reader.client.from('comments').delete().eq('id', root.id).throwOnError()
+    expect(await stored(post)).toMatchObject({ comment_count: 1 })
+  })
+
+  test('are edited by their author, and liked', async () => {
+    const post = await addPost(backend, author)
+    const { id } = (await comment(reader, post)).data
+    const edit = (who: Member, body: string) =>
+      outcome(who.client.rpc('edit_comment', { p_comment_id: id, p_body: body }))
+    expect(await edit(author, 'mine now')).toMatch(/^42501 /)
+    expect(await edit(reader, '  ')).toMatch(/^22023 /)
+    expect(await edit(reader, ' better ')).toBe('ok')
+    const heart = { comment_id: id, user_id: author.id }
+    expect(await outcome(author.client.from('comment_likes').insert(heart))).toBe('ok')
+    expect(await outcome(author.client.from('comment_likes').insert(heart))).toMatch(/^23505 /)
+    const { data } = await reader.client.from('comments').select().eq('id', id).single()
+    expect(data).toMatchObject({ body: 'better', like_count: 1, edited_at: expect.any(String) })
+  })
+})
+
+describe('editing', () => {
+  const edit = (who: Member, post: string, changes: object = {}) =>
+    who.client.rpc('update_post_with_media_v2', {
+      p_contest_ack: [],
+      p_post_id: post,
+      p_caption: 'edited',
+      p_categories: ['shf'],
+      p_is_nsfw: true,
+      p_profile_only: false,
+      p_images: [{ path: `${author.id}/cover.jpg`, width: 800, height: 600, crop: null }],
+      p_tag_ids: [],
+      p_videos: [],
+      p_scale: null,
+      ...changes,
+    })
+
+  test('replaces the content and leaves the rest', async () => {
+    const post = await addPost(backend, author, { caption: 'first #one' })
+    await like(reader, post).throwOnError()
+    expect(await outcome(edit(reader, post))).toBe('42501 not your post or not found')
+    expect(await outcome(edit(author, post))).toBe('ok')
+    expect(await stored(post)).toMatchObject({
+      caption: 'edited',
+      hashtags: [],
+      categories: ['shf'],
+      is_nsfw: true,
+      like_count: 1,
+      edited_at: expect.any(String),
+    })
+    const older = await author.client.rpc('update_post_with_media', {
+      p_post_id: post,
+      p_caption: null,
+      p_categories: [],
+      p_is_nsfw: false,
+      p_profile_only: false,
+      p_images: [{ path: `${author.id}/cover.jpg`, width: 800, height: 600, crop: null }],
+      p_tag_ids: [],
+      p_videos: [],
+      p_scale: null,
+    })
+    expect(older.error).toBeNull()
+    expect(await stored(post)).toMatchObject({ caption: null })
+  })
+
+  test('a post that was taken down gets no new pictures; old ones may lack a size', async () => {
+    const post = await addPost(backend, author)
+    await operator(backend)
+      .from('post_images')
+      .update({ width: null, height: null })
+      .eq('post_id', post)
+      .throwOnError()
+    await takeDown(post)
+    const image = { path: `${author.id}/cover.jpg`, width: null, height: null, crop: null }
+    expect(await outcome(edit(author, post, { p_images: [image] }))).toBe('ok')
+    const fresh = { path: `${author.id}/new.jpg`, width: 1, height: 1, crop: null }
+    expect(await outcome(edit(author, post, { p_images: [image, fresh] }))).toBe(
+      'P0001 這則貼文已被下架，不能再新增或更換圖片',
+    )
+  })
+
+  test('the sale marking keeps its history', async () => {
+    const post = await addPost(backend, author)
+    const sell = (who: Member, on: boolean, price: number | null) =>
+      outcome(
+        who.client.rpc('set_post_sale', {
+          p_post: post,
+          p_for_sale: on,
+          p_price: price,
+          p_negotiable: true,
+        }),
+      )
+    expect(await sell(reader, true, 5)).toMatch(/^42501 /)
+    expect(await sell(author, true, 0)).toBe('P0001 售價需大於 0')
+    expect(await sell(author, true, 500)).toBe('ok')
+    expect(await sell(author, true, 500)).toBe('ok')
+    expect(await sell(author, false, 500)).toBe('ok')
+    const { data } = await reader.client
+      .from('post_sale_revisions')
+      .select('changes')
+      .eq('post_id', post)
+      .order('created_at')
+      .throwOnError()
+    expect(data).toHaveLength(2)
+    expect(data[0]!.changes).toMatchObject({ sale_price: { before: null, after: 500 } })
+    expect(await stored(post)).toMatchObject({ sale_price: null, edited_at: null })
+  })
+
+  test('the pinned order is the list that was sent last', async () => {
+    const member = await newMember(backend)
+    const [a, b, c] = (await addPosts(backend, member, 3)) as [string, string, string]
+    const foreign = await addPost(backend, author)
+    const pin = (ids: string[]) => member.client.rpc('reorder_posts', { p_ids: ids }).throwOnError()
+    const pinned = async () =>
+      idsOf((await visitor(backend).rpc('get_public_web_pinned_posts', { p_user: member.id })).data)
+    await pin([a, b])
+    await pin([c, foreign, a])
+    expect(await pinned()).toEqual([c, a])
+    expect(await stored(b)).toMatchObject({ sort_index: null })
+    expect(await stored(foreign)).toMatchObject({ sort_index: null })
+    await pin([])
+    expect(await pinned()).toEqual([])
+  })
+})
+
+describe('feeds', () => {
+  let member: Member
+  let mine: string[]
+  beforeAll(async () => {
+    member = await newMember(backend)
+    // All in one moment: only the second key tells them apart.
+    mine = await addPosts(backend, member, 45, { categories: ['hexagear'], scale: '1/24' })
+  })
+
+  test.each(['newest', 'activity'])('%s pages neither skip nor repeat', async (sort) => {
+    const seen: string[] = []
+    let cursor: { id: string; sort_val: string } | undefined
+    for (;;) {
+      const { data } = await reader.client
+        .rpc('get_discover_sorted_posts_keyset', {
+          p_sort: sort,
+          p_limit: 10,
+          p_cursor_val: cursor?.sort_val,
+          p_cursor_id: cursor?.id,
+        })
+        .throwOnError()
+      seen.push(...idsOf(data))
+      cursor = data.at(-1)
+      if (data.length < 10) break
+    }
+    expect(new Set(seen).size).toBe(seen.length)
+    expect(seen).toEqual(expect.arrayContaining(mine))
+  })
+
+  test('a random order lasts as long as its seed and holds every post once', async () => {
+    const page = async (seed: string, offset: number, filter: object = {}) =>
+      idsOf(
+        (
+          await reader.client
+            .rpc('get_discover_random_posts', {
+              p_seed: seed,
+              p_limit: 10,
+              p_offset: offset,
+              ...filter,
+            })
+            .throwOnError()
+        ).data,
+      )
+    const pages = async (seed: string, filter: object) => {
+      const all: string[] = []
+      for (let offset = 0; offset % 10 === 0 && offset === all.length; offset += 10) {
+        all.push(...(await page(seed, offset, filter)))
+      }
+      return all
+    }
+    const filter = { p_cat: 'hexagear', p_scale: '1/24' }
+    const first = await pages('one', filter)
+    expect([...first].sort()).toEqual([...mine].sort())
+    expect(await pages('one', filter)).toEqual(first)
+    expect(await pages('two', filter)).not.toEqual(first)
+    expect(await page('one', 0)).toHaveLength(10)
+  })
+
+  test('public pages go to their end in every order', async () => {
+    for (const sort of ['newest', 'activity', 'hot', 'random']) {
+      const seen: string[] = []
+      let cursor: unknown = null
+      do {
+        const { data } = await visitor(backend)
+          .rpc('get_public_web_posts', { p_sort: sort, p_cursor: cursor, p_cat: 'hexagear' })
+          .throwOnError()
+        seen.push(...idsOf(data.items))
+        cursor = data.next_cursor
+      } while (cursor)
+      expect([sort, [...seen].sort()]).toEqual([sort, [...mine].sort()])
+    }
+  })
+
+  test('the hot page prefers what many react to, and searches literally', async () => {
+    const post = await addPost(backend, author, {
+      caption: '100% hand_painted',
+      categories: ['wave'],
+    })
+    await addPost(backend, author, { caption: '100 hand painted', categories: ['wave'] })
+    await like(reader, post).throwOnError()
+    const hot = async (filter: object) =>
+      (await reader.client.rpc('get_discover_hot_posts', filter).throwOnError()).data
+    expect((await hot({ p_cat: 'wave' }))[0]).toEqual({
+      id: post,
+      thumb: `${author.id}/cover.jpg`,
+      crop: null,
+      multi: false,
+      img_w: 800,
+      img_h: 600,
+      is_nsfw: false,
+    })
+    expect(idsOf(await hot({ p_search: '100% HAND_' }))).toEqual([post])
+  })
+
+  test('the news account is left out unless something is searched', async () => {
+    const config = await visitor(backend).rpc('get_discover_hot_posts')
+    expect(config.error?.code).toBe('42501')
+    const { data: user, error } = await operator(backend).auth.admin.createUser({
+      id: '00000000-0000-4000-8000-000000000002',
+      email: 'news@example.com',
+      email_confirm: true,
+    })
+    expect(error).toBeNull()
+    const news = { ...member, id: user.user!.id }
+    await operator(backend)
+      .from('profiles')
+      .insert({ id: news.id, username: 'news', main_categories: ['other'] })
+      .throwOnError()
+    const post = await addPost(backend, news, { categories: ['news_only'] })
+    const read = async (filter: object) =>
+      idsOf((await reader.client.rpc('get_discover_hot_posts', filter).throwOnError()).data)
+    expect(await read({ p_limit: 100 })).not.toContain(post)
+    expect(await read({ p_cat: 'news_only' })).toEqual([post])
+  })
+
+  test('the following tab holds the posts of followees, with their pictures', async () => {
+    const fan = await newMember(backend)
+    const post = await addPost(backend, author)
+    await fan.client
+      .from('follows')
+      .insert({ follower_id: fan.id, followee_id: author.id })
+      .throwOnError()
+    const { data } = await fan.client
+      .from('following_posts')
+      .select('id, author_id, profiles!posts_author_id_fkey(username), post_images(storage_path)')
+      .eq('status', 'active')
+      .order('created_at', { ascending: false })
+      .throwOnError()
+    expect(data[0]).toEqual({
+      id: post,
+      author_id: author.id,
+      profiles: { username: 'author' },
+      post_images: [{ storage_path: `${author.id}/cover.jpg` }],
+    })
+    expect(new Set(data.map((row) => row.author_id))).toEqual(new Set([author.id]))
+  })
+
+  test('categories are counted', async () => {
+    const { data } = await reader.client.rpc('get_category_usage_counts').throwOnError()
+    expect(data).toContainEqual({ category: 'hexagear', cnt: 45 })
+    const categories = await visitor(backend).rpc('get_public_web_categories')
+    expect(categories.data).toHaveLength(124)
+  })
+})
+
+describe('members for strangers', () => {
+  test('a profile with its numbers; none of banned or unfinished members', async () => {
+    const read = async (args: object) =>
+      (await visitor(backend).rpc('get_public_web_profile', args).throwOnError()).data
+    const profile = await read({ p_user: null, p_username: 'author' })
+    expect(profile).toMatchObject({
+      profile: { id: author.id, username: 'author', main_categories: ['figma'] },
+      stats: { following: 0, receivedLikes: expect.any(Number) },
+      links: [],
+    })
+    expect(Object.keys(profile.profile)).not.toContain('birth_year')
+    expect(await read({ p_username: 'banned' })).toBeNull()
+    expect(await read({ p_username: 'nobody' })).toBeNull()
+    const users = await visitor(backend).rpc('get_public_web_users', { p_search: 'AUTH' })
+    expect(users.data.items).toMatchObject([{ id: author.id, username: 'author' }])
+  })
+})
+
+describe('own bookkeeping', () => {
+  test('saves are private', async () => {
+    const post = await addPost(backend, author)
+    const save = () =>
+      reader.client.from('saved_posts').insert({ post_id: post, user_id: reader.id })
+    expect(await outcome(save())).toBe('ok')
+    expect(await outcome(save())).toMatch(/^23505 /)
+    const { data } = await author.client.from('saved_posts').select().throwOnError()
+    expect(data).toEqual([])
+  })
+
+  test('shelves hold own posts, up to their limits', async () => {
+    const member = await newMember(backend)
+    const shelf = (name: string) =>
+      member.client
+        .from('post_shelves')
+        .insert({ owner_id: member.id, name, sort_order: 0 })
+        .select('id')
+        .single()
+    const { id } = (await shelf('0')).data!
+    expect(await outcome(shelf('0'))).toMatch(/^23505 /)
+    for (let n = 1; n < 20; n++) expect(await outcome(shelf(String(n)))).toBe('ok')
+    expect(await outcome(shelf('20'))).toBe('P0001 展示櫃數量已達上限（最多 20 個）')
+
+    const put = (posts: string[], who = member) =>
+      who.client
+        .from('post_shelf_items')
+        .insert(posts.map((post_id) => ({ shelf_id: id, post_id })))
+    const posts = await addPosts(backend, member, 501)
+    expect(await outcome(put([await addPost(backend, author)]))).toMatch(/^42501 /)
+    expect(await outcome(put(posts.slice(0, 1), reader))).toMatch(/^42501 /)
+    expect(await outcome(put(posts.slice(0, 500)))).toBe('ok')
+    expect(await outcome(put(posts.slice(500)))).toBe('P0001 此展示櫃收藏已達上限（500）')
+  })
+
+  test('templates are private, ten at most', async () => {
+    const member = await newMember(backend)
+    const template = (name: string) =>
+      member.client.from('post_templates').insert({ owner_id: member.id, name, sort_order: 0 })
+    for (let n = 0; n < 10; n++) expect(await outcome(template(`t${n}`))).toBe('ok')
+    expect(await outcome(template('t10'))).toBe('P0001 發文模板已達上限（最多 10 個）')
+    const rename = (who: Member, name: string) =>
+      who.client
+        .from('post_templates')
+        .update({ name })
+        .match({ owner_id: member.id, name: 't0' })
+        .select('id')
+    expect((await rename(reader, 'x')).data).toEqual([])
+    expect(await outcome(rename(member, 't1'))).toMatch(/^23505 /)
+    expect((await rename(member, 'T1')).data).toHaveLength(1)
+  })
+})
