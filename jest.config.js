@@ -3,11 +3,16 @@ const preset = require('jest-expo/android/jest-preset')
 module.exports = {
   ...preset,
   resolver: 'react-native-worklets/jest/resolver.js',
-  moduleNameMapper: { ...preset.moduleNameMapper, '^@/(.*)$': '<rootDir>/$1' },
+  moduleNameMapper: {
+    ...preset.moduleNameMapper,
+    '^@/(.*)$': '<rootDir>/$1',
+    // Its default build for this preset is a module that Jest can't run.
+    '^otpauth$': '<rootDir>/node_modules/otpauth/dist/otpauth.node.cjs',
+  },
   setupFiles: [
     ...preset.setupFiles,
-    '<rootDir>/dev/testing/backendSetup.js',
     '<rootDir>/dev/testing/widgetSetup.js',
+    '<rootDir>/dev/testing/backendSetup.js',
   ],
   testMatch: ['<rootDir>/{lib,components,routes,dev,locales,supabase}/**/*.test.{ts,tsx}'],
   testPathIgnorePatterns: ['/node_modules/', '/.backend/'],

@@ -112,9 +112,6 @@ function CropDialog({
     onDone(cropInFrame(source, stage, zoom.get(), offset))
   }
 
-  const moveNote = ratio !== undefined && (
-    <Text className="shrink text-center text-xs text-white/75">{t('crop.dragMove')}</Text>
-  )
   const noteFitsBetweenButtons = isWide || !onExit
   return (
     <View
@@ -129,7 +126,7 @@ function CropDialog({
               {title}
             </Text>
           )}
-          {hint && <Text className="text-center text-xs text-white/75">{hint}</Text>}
+          {hint && <Text className="text-center text-xs text-white/80">{hint}</Text>}
         </View>
       )}
       <CropFrame
@@ -163,25 +160,33 @@ function CropDialog({
         ) : (
           !circleMask && <Note text={t('crop.lockedRatio')} />
         )}
-        {ratio === undefined ? (
-          <Note text={t('crop.originalFull')} />
-        ) : (
-          <View>
-            <ZoomSlider
-              zoom={zoom}
-              max={ZOOM_MAX}
-              width={window.width - 96}
-              label={t('crop.dragZoom')}
-              onZoom={zoomTo}
-            />
-            <Note text={t('crop.dragZoom')} />
-          </View>
-        )}
-        {!noteFitsBetweenButtons && moveNote}
+        {/* Of one height, so that the chips stay in place when the slider comes and goes. */}
+        <View
+          className="items-center justify-center"
+          style={{ minHeight: noteFitsBetweenButtons ? 62 : 80 }}
+        >
+          {ratio === undefined ? (
+            <Note text={t('crop.originalFull')} />
+          ) : (
+            <>
+              <ZoomSlider
+                zoom={zoom}
+                max={ZOOM_MAX}
+                width={window.width - 96}
+                label={t('crop.dragZoom')}
+                onZoom={zoomTo}
+              />
+              <Note text={t('crop.dragZoom')} />
+              {!noteFitsBetweenButtons && <Note text={t('crop.dragMove')} />}
+            </>
+          )}
+        </View>
         <View className="w-full max-w-column flex-row items-center gap-1 self-center px-3 pt-1">
           <BarButton label={cancelLabel ?? t('common:action.cancel')} onPress={onCancel} />
           {onExit && <BarButton label={t('crop.exit')} onPress={onExit} />}
-          <View className="min-w-0 flex-1 items-center">{noteFitsBetweenButtons && moveNote}</View>
+          <View className="min-w-0 flex-1 items-center">
+            {noteFitsBetweenButtons && ratio !== undefined && <Note text={t('crop.dragMove')} />}
+          </View>
           <Button
             label={ratio === undefined ? t('crop.useOriginal') : t('crop.action')}
             onPress={confirm}
@@ -193,7 +198,7 @@ function CropDialog({
 }
 
 function Note({ text }: { text: string }) {
-  return <Text className="px-5 text-center text-xs text-white/75">{text}</Text>
+  return <Text className="px-2 text-center text-xs text-white/80">{text}</Text>
 }
 
 interface ChoiceProps {

@@ -43,7 +43,7 @@ const dialog = (visible = true) => (
     visible={visible}
     targetType="message"
     targetId="conversation-1"
-    targetMessageId="message-1"
+    targetMessageId={71}
     onClose={onClose}
   />
 )
@@ -63,7 +63,7 @@ test('a report stores the Chinese reason whatever the language, and the dialog s
     reporter_id: 'member-1',
     target_type: 'message',
     target_id: 'conversation-1',
-    target_message_id: 'message-1',
+    target_message_id: 71,
     reason: '垃圾訊息或廣告',
     detail: 'same link everywhere',
   })

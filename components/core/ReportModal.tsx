@@ -35,7 +35,7 @@ interface ReportModalProps {
   targetType: ReportTargetType
   /** For a chat message, its conversation. */
   targetId: string
-  targetMessageId?: string
+  targetMessageId?: number
   onClose: () => void
 }
 

@@ -55,12 +55,16 @@ export function ZoomSlider({ zoom, max, width, label, onZoom }: ZoomSliderProps)
         className="justify-center self-center"
       >
         <View className="h-1 overflow-hidden rounded-full bg-white/30">
-          <Animated.View style={fillStyle} className="h-1 bg-accent" />
+          <Animated.View style={fillStyle}>
+            <View className="h-1 bg-accent" />
+          </Animated.View>
         </View>
-        <Animated.View
-          style={[{ width: KNOB, height: KNOB }, knobStyle]}
-          className="absolute left-0 rounded-full border-2 border-white bg-accent"
-        />
+        <Animated.View style={[{ position: 'absolute', left: 0 }, knobStyle]}>
+          <View
+            style={{ width: KNOB, height: KNOB }}
+            className="rounded-full border-2 border-white bg-accent"
+          />
+        </Animated.View>
       </View>
     </GestureDetector>
   )

@@ -14,10 +14,7 @@ export class AppErrorBoundary extends Component<PropsWithChildren, { hasError: b
   }
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
-    reportBackgroundFailure(
-      error,
-      `AppErrorBoundary caught render error: ${componentStack ?? ''}`,
-    )
+    reportBackgroundFailure(error, `AppErrorBoundary caught render error: ${componentStack ?? ''}`)
   }
 
   reset = () => this.setState({ hasError: false })

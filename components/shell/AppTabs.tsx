@@ -16,8 +16,11 @@ import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 import type { AuthHint } from '@/lib/shell/publicAuthDialog'
 
 /** The tabs that only ready members open, with the hint that others get. */
-const MEMBER_TABS = { compose: 'post', collection: 'general', profile: 'general' } as const satisfies
-  Record<string, AuthHint>
+const MEMBER_TABS = {
+  compose: 'post',
+  collection: 'general',
+  profile: 'general',
+} as const satisfies Record<string, AuthHint>
 
 const TABS = ['index', 'discover', 'compose', 'collection', 'profile'] as const
 
@@ -56,7 +59,9 @@ export function AppTabs() {
             key={name}
             name={name}
             options={{ title: t(name === 'index' ? 'home' : name) }}
-            listeners={name in MEMBER_TABS ? membersOnly(name as keyof typeof MEMBER_TABS) : undefined}
+            listeners={
+              name in MEMBER_TABS ? membersOnly(name as keyof typeof MEMBER_TABS) : undefined
+            }
           />
         ))}
       </Tabs>

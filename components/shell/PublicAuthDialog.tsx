@@ -55,9 +55,7 @@ export function PublicAuthDialog() {
               iconClassName="text-muted"
             />
           </View>
-          {intent && (
-            <SignIn contextHint={t(`actionHint.${intent.kind}`)} onBrowse={close} />
-          )}
+          {intent && <SignIn contextHint={t(`actionHint.${intent.kind}`)} onBrowse={close} />}
         </View>
       </View>
     </Modal>

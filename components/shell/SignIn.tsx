@@ -1,12 +1,145 @@
-import { Text, View } from 'react-native'
+import { createURL } from 'expo-linking'
+import { useRouter } from 'expo-router'
+import { openAuthSessionAsync } from 'expo-web-browser'
+import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Alert, Text, View } from 'react-native'
 
 import { BrandWordmark } from '@/components/core/BrandWordmark'
+import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
+import { DEMO_REVIEW_EMAIL, LEGAL_URLS } from '@/lib/core/constants'
+import { userMessage } from '@/lib/core/errors'
+import { supabase } from '@/lib/core/supabase'
+import { useThemeColors } from '@/lib/core/theme'
+import { HCAPTCHA_MISCONFIGURED, type CaptchaHandle } from '@/lib/shell/captcha'
+import {
+  sendEmailCode,
+  verifyEmailCode,
+  type EmailCodeContext,
+  type SentKind,
+} from '@/lib/shell/emailSignIn'
+import { oauthFailedKey, signInWithOAuthProvider, type OAuthProvider } from '@/lib/shell/oauth'
+import { clearOtpCooldown } from '@/lib/shell/otpCooldown'
+import { useResendCountdown } from '@/lib/shell/resendCountdown'
 
-export function SignIn({ contextHint }: { contextHint?: string; onBrowse?: () => void }) {
+import { AuthForm } from './AuthPage'
+import { Captcha } from './Captcha'
+import { LegalText } from './LegalText'
+import { CodeStep, EmailStep } from './SignInSteps'
+import { TextLink } from './TextLink'
+
+const RESEND_WAIT_S = 60
+
+interface SignInProps {
+  /** In place of leaving for the tabs. */
+  onBrowse?: () => void
+  /** Why to sign in, in place of the tagline. */
+  contextHint?: string
+}
+
+/** The one way into an account. Once signed in, the app itself takes the member on. */
+export function SignIn({ onBrowse, contextHint }: SignInProps) {
+  const { t } = useTranslation(['auth', 'common'])
+  const router = useRouter()
+  const { accent } = useThemeColors()
+  const [email, setEmail] = useState('')
+  const [code, setCode] = useState('')
+  const [step, setStep] = useState<'email' | 'code'>('email')
+  const [busy, setBusy] = useState(false)
+  const countdown = useResendCountdown((stored) =>
+    setEmail((typed) => (typed.trim() ? typed : stored)),
+  )
+  const captcha = useRef<CaptchaHandle>(null)
+  const inFlight = useRef(false)
+  const isMounted = useRef(false)
+  useEffect(() => {
+    isMounted.current = true
+    return () => {
+      isMounted.current = false
+    }
+  }, [])
+
+  const context = (): EmailCodeContext => ({
+    auth: supabase.auth,
+    captcha: () => captcha.current,
+    setBusy,
+    alert: (title, message) => Alert.alert(title, message),
+    isActive: () => isMounted.current,
+    inFlight,
+    errorMessage: (error) => userMessage(error),
+    demoEmail: DEMO_REVIEW_EMAIL,
+  })
+
+  function handleSent(kind: SentKind, seconds = RESEND_WAIT_S) {
+    if (kind !== 'demo') countdown.start(seconds, email)
+    setStep('code')
+  }
+
+  async function signInWith(provider: OAuthProvider) {
+    setBusy(true)
+    try {
+      await signInWithOAuthProvider(provider, {
+        auth: supabase.auth,
+        nativeRedirect: () => createURL('oauth'),
+        openAuthSession: openAuthSessionAsync,
+        missingCodeMessage: t('signIn.oauthMissingCode'),
+      })
+    } catch (error) {
+      Alert.alert(t(oauthFailedKey(provider)), userMessage(error, t('common:error.tryLater')))
+    }
+    setBusy(false)
+  }
+
   return (
-    <View className="items-center gap-4 p-6">
-      <BrandWordmark height={30} />
-      <Text className="text-center text-sm text-muted">{contextHint}</Text>
-    </View>
+    <>
+      <AuthForm>
+        <View className="items-center gap-3 pb-8">
+          <BrandWordmark height={30} color={accent} />
+          <Text className="text-center text-base text-muted">
+            {contextHint ?? t('signIn.tagline')}
+          </Text>
+        </View>
+        {step === 'email' ? (
+          <EmailStep
+            email={email}
+            onChange={setEmail}
+            busy={busy}
+            seconds={countdown.seconds}
+            onSend={() =>
+              void sendEmailCode(
+                { email, captchaMisconfigured: HCAPTCHA_MISCONFIGURED },
+                context(),
+                handleSent,
+              )
+            }
+            onHaveCode={() => setStep('code')}
+            onOAuth={(provider) => void signInWith(provider)}
+          />
+        ) : (
+          <CodeStep
+            email={email}
+            code={code}
+            onChange={setCode}
+            busy={busy}
+            onSubmit={() =>
+              void verifyEmailCode({ email, code }, context(), () => void clearOtpCooldown())
+            }
+            onChangeEmail={() => setStep('email')}
+          />
+        )}
+        <Text className="px-2 pt-6 text-center text-xs text-muted">
+          <LegalText text="signIn.consent" documents={LEGAL_URLS} />
+        </Text>
+        <View className="gap-1 pt-4">
+          <TextLink
+            link
+            label={t('browse.start')}
+            onPress={onBrowse ?? (() => router.replace('/(tabs)'))}
+          />
+          <LanguageSwitcher />
+        </View>
+      </AuthForm>
+      <Captcha ref={captcha} />
+    </>
   )
 }

@@ -31,7 +31,11 @@ export function TabBar({ state, descriptors, navigation }: BottomTabBarProps) {
       iconSize: route.name === 'compose' ? ICON_SIZE + 6 : ICON_SIZE,
       isFocused,
       onPress: () => {
-        const press = navigation.emit({ type: 'tabPress', target: route.key, canPreventDefault: true })
+        const press = navigation.emit({
+          type: 'tabPress',
+          target: route.key,
+          canPreventDefault: true,
+        })
         if (!isFocused && !press.defaultPrevented) navigation.navigate(route.name, route.params)
       },
     }

@@ -1,4 +1,4 @@
-import type { ActionCrop, ImageResult, SaveOptions } from 'expo-image-manipulator'
+import type { ActionCrop, ImageResult } from 'expo-image-manipulator'
 
 type Side = number | null
 
@@ -41,6 +41,12 @@ class Context {
   private decoded() {
     return (this.result ??= this.read().then((file) => createImageBitmap(file)))
   }
+}
+
+interface SaveOptions {
+  format?: string
+  compress?: number
+  base64?: boolean
 }
 
 class RenderedImage {

@@ -28,7 +28,7 @@ export function PicturesPage() {
   const { t } = useTranslation(['compose', 'common'])
   const userId = useSessionStore((state) => state.session?.user.id)
   const [photos, setPhotos] = useState<Photo[]>([])
-  const latestPhotos = useLatestRef(photos)
+  const photosRef = useLatestRef(photos)
   const [uploads, setUploads] = useState<(UploadedImageRecord & Pick<Photo, 'crop'>)[]>([])
   const [failure, setFailure] = useState<string>()
   const [isUploading, setUploading] = useState(false)
@@ -39,17 +39,17 @@ export function PicturesPage() {
   const reportSkipped = useSkippedDupToast(crops.pendingCount > 0)
 
   const setAll = (next: Photo[]) => {
-    latestPhotos.current = next
+    photosRef.current = next
     setPhotos(next)
   }
   const add = (picked: PickedImage[]) =>
     pickDedupe(
       picked,
-      () => latestPhotos.current,
+      () => photosRef.current,
       ({ fresh, skipped }) => {
         reportSkipped(skipped, fresh.length > 0)
         if (!fresh.length) return
-        setAll([...latestPhotos.current, ...fresh])
+        setAll([...photosRef.current, ...fresh])
         crops.startBatch(fresh)
       },
     )

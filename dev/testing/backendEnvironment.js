@@ -9,8 +9,8 @@ const FROM_NODE = ['fetch', 'Headers', 'Request', 'Response', 'FormData', 'Blob'
 module.exports = class BackendEnvironment extends TestEnvironment {
   customExportConditions = ['require', 'react-native']
 
-  async setup() {
-    await super.setup()
+  constructor(...args) {
+    super(...args)
     this.global.nodeNetwork = {
       ...Object.fromEntries(FROM_NODE.map((name) => [name, globalThis[name]])),
       WebSocket: require('ws').WebSocket,

@@ -1,5 +1,5 @@
 import type { CabinetLayout, LayoutWall } from '@/lib/cabinet/layout'
-import { isRecord, own } from '@/lib/cabinet/ownKeys'
+import { isRecord } from '@/lib/cabinet/ownKeys'
 import { buildRoom, type RoomDef } from '@/lib/cabinet/roomGeometry'
 import type { RoomOpening } from '@/lib/cabinet/roomOpenings'
 import { roomSpec, specKey, type RoomSpec } from '@/lib/cabinet/roomPresets'
@@ -22,8 +22,10 @@ interface RoomState extends RoomRules {
 
 export type WallFrame = RoomWall
 
-/** Live tables of the current room: refilled in place whenever the room changes. */
-export const WALLS = {} as { front: WallFrame; [id: string]: WallFrame }
+// Live tables of the current room: refilled in place whenever the room changes.
+
+/** Without a prototype, so that any text can be looked up in it. */
+export const WALLS = Object.create(null) as { front: WallFrame; [id: string]: WallFrame }
 export const WALL_IDS: string[] = []
 export const ROOM_BOX = { xL: 0, xR: 0, depth: 0, height: 0 }
 export const PATCH_OPENINGS: Record<string, PatchOpening[]> = {}
@@ -85,11 +87,11 @@ export function roomRules(): Omit<RoomRules, 'patchOps'> {
   return JSON.parse(JSON.stringify(rules)) as typeof rules
 }
 
-export const isWallId = (id: unknown): id is string => own(WALLS, id)
+export const isWallId = (id: unknown): id is string => typeof id === 'string' && id in WALLS
 
 /** The frame of a wall; an id that is no wall of the room means the front wall. */
 export const frameOf = (wall: unknown): WallFrame =>
-  (isWallId(wall) ? WALLS[wall] : undefined) ?? WALLS.front
+  (typeof wall === 'string' ? WALLS[wall] : undefined) ?? WALLS.front
 
 export const cabWall = (cabinet?: { wall?: unknown } | null): string => frameOf(cabinet?.wall).id
 

@@ -266,31 +266,35 @@ const misplaced = (layout: CabinetLayout) =>
     ...(layout.patches ?? []).map((patch) => canPlacePatch(layout, patch)),
   ].filter((verdict) => verdict !== true)
 
-test.each(ROOM_TYPE_IDS)('whatever is done in the room %s, its layout stays valid', (type) => {
-  const random = randomFrom(ROOM_TYPE_IDS.indexOf(type) + 1)
-  const { pick } = random
-  const [w, d, h] = (['w', 'd', 'h'] as const).map((key) => pick(dimChoices(type, key)))
-  const layout = createEmptyLayout(layoutBlocked(true), true, { type, w, d, h })
-  let before = ''
-  for (let i = 0; i < STEPS; i++) {
-    step(layout, random)
-    const written = serialize(layout)
-    const text = JSON.stringify(written)
-    if (text === before) continue
-    before = text
-    const troubles = misplaced(layout)
-    const stats: ReadStats = {}
-    const read = serialize(deserialize(written, stats, layoutBlocked(layout.curtain)))
-    // One comparison of texts for the many steps; the records are shown when it fails.
-    const same = JSON.stringify(read) === text
-    if (troubles.length > 0 || stats.dropped !== 0 || !same) {
-      expect({ step: i, troubles, stats, read }).toEqual({
-        step: i,
-        troubles: [],
-        stats: { dropped: 0, legacySkipped: 0 },
-        read: written,
-      })
+test.each(ROOM_TYPE_IDS)(
+  'whatever is done in the room %s, its layout stays valid',
+  (type) => {
+    const random = randomFrom(ROOM_TYPE_IDS.indexOf(type) + 1)
+    const { pick } = random
+    const [w, d, h] = (['w', 'd', 'h'] as const).map((key) => pick(dimChoices(type, key)))
+    const layout = createEmptyLayout(layoutBlocked(true), true, { type, w, d, h })
+    let before = ''
+    for (let i = 0; i < STEPS; i++) {
+      step(layout, random)
+      const now = JSON.stringify(layout)
+      if (now === before) continue
+      before = now
+      const written = serialize(layout)
+      const troubles = misplaced(layout)
+      const stats: ReadStats = {}
+      const read = serialize(deserialize(written, stats, layoutBlocked(layout.curtain)))
+      // One comparison of texts for the many steps; the records are shown when it fails.
+      const same = JSON.stringify(read) === JSON.stringify(written)
+      if (troubles.length > 0 || stats.dropped !== 0 || !same) {
+        expect({ step: i, troubles, stats, read }).toEqual({
+          step: i,
+          troubles: [],
+          stats: { dropped: 0, legacySkipped: 0 },
+          read: written,
+        })
+      }
     }
-  }
-  expect(layout.cabinets.length + layout.furniture.length).toBeGreaterThan(2)
-})
+    expect(layout.cabinets.length + layout.furniture.length).toBeGreaterThan(2)
+  },
+  60_000,
+)

@@ -30,6 +30,11 @@ export const settings = {
   supportEmail: process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@tandrelix.example',
   /** The account that a store reviewer signs in to with a password; none when empty. */
   demoReviewEmail: process.env.EXPO_PUBLIC_DEMO_REVIEW_EMAIL || '',
+  /** Member id of the news account, whose posts the feeds mix in; the backend knows the same one. */
+  newsAccountId:
+    process.env.EXPO_PUBLIC_NEWS_ACCOUNT_ID || '00000000-0000-4000-8000-000000000002',
+  /** A page that plays the short video named by its parameter `v`; none shows a picture instead. */
+  shortPlayerUrl: process.env.EXPO_PUBLIC_SHORT_PLAYER_URL || '',
   /** The page of the 3D cabinet designer; empty hides it. */
   cabinetLabUrl: process.env.EXPO_PUBLIC_CABINET_LAB_URL || '',
 } as const

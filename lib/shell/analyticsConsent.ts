@@ -26,10 +26,7 @@ function startAnalytics(memberUid: string): () => void {
       return
     }
     setAnalyticsConsent(false)
-    reportBackgroundFailure(
-      'analytics init exhausted after 3 attempts',
-      'analytics bounded retry',
-    )
+    reportBackgroundFailure('analytics init exhausted after 3 attempts', 'analytics bounded retry')
   }
 
   void attempt(0)

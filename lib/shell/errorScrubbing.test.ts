@@ -30,7 +30,10 @@ test.each([
     '#access_token=a&refresh_token=b?c&type=recovery',
     '#access_token=[redacted]&refresh_token=[redacted]&type=recovery',
   ],
-  ['?CODE=1&auth_code=2&token_type=3&code=', '?CODE=[redacted]&auth_code=2&token_type=3&code=[redacted]'],
+  [
+    '?CODE=1&auth_code=2&token_type=3&code=',
+    '?CODE=[redacted]&auth_code=2&token_type=3&code=[redacted]',
+  ],
   ['to%3Ftoken_hash%3Dabc%26x%3D1', 'to%3Ftoken_hash%3D[redacted]%26x%3D1'],
 ])('%s', (text, scrubbed) => {
   expect(scrubUrlString(text)).toBe(scrubbed)

@@ -58,7 +58,8 @@ const detail =
 
 const page =
   (pathname: string): Router =>
-  () => ({ pathname }) as NotificationRoute
+  () =>
+    ({ pathname }) as NotificationRoute
 
 const post = detail('/post/[id]', 'post_id')
 const groupOrder = detail('/group-orders/[id]', 'group_order_id')

@@ -52,7 +52,10 @@ test('the tap that started the app waits for the member, and opens once', () => 
 test.each([
   [{ type: 'like' }, { pathname: '/notifications' }],
   [{ type: 'system' }, { pathname: '/notifications', params: { tab: 'official' } }],
-  [{ type: 'chat', conversation_id: 'c' }, { pathname: '/messages/[id]', params: { id: 'c' } }],
+  [
+    { type: 'chat', conversation_id: 'c' },
+    { pathname: '/messages/[id]', params: { id: 'c' } },
+  ],
   [{ type: 'chat' }, undefined],
   [{ post_id: 'p' }, undefined],
   [null, undefined],

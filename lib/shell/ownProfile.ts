@@ -21,7 +21,8 @@ export async function fetchOwnProfile(): Promise<ProfileRecord | null> {
     console.warn('[bootstrap] profile 載入失敗（非查無）:', error.code, error.message)
     const pause = RETRY_WAITS_MS[tries]
     // With the status, a failure that may pass can be told from one that stays.
-    if (pause === undefined) throw Object.assign(new Error(rawErrorMessage(error)), error, { status })
+    if (pause === undefined)
+      throw Object.assign(new Error(rawErrorMessage(error)), error, { status })
     await wait(pause)
   }
 }

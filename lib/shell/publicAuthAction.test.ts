@@ -15,7 +15,11 @@ function press(person: keyof typeof people, action: (() => void) | undefined = l
   beginAs(people[person])
   const { result } = renderHook(() => usePublicAuthAction())
   result.current('/post/1', action, 'like')
-  return { opened: mockPush.mock.lastCall?.[0], remembered: peekReturnTo(), ran: like.mock.calls.length }
+  return {
+    opened: mockPush.mock.lastCall?.[0],
+    remembered: peekReturnTo(),
+    ran: like.mock.calls.length,
+  }
 }
 
 beforeEach(() => {

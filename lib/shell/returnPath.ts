@@ -24,7 +24,6 @@ const AUTH_PARAMETERS = new Set([
 ])
 const MAX_ENCODINGS = 4
 
-// eslint-disable-next-line no-control-regex -- control characters are what must be found
 const UNSAFE_CHARACTER = /[\u0000-\u001f\u007f\\]/
 
 function decode(text: string): string | null {

@@ -128,7 +128,11 @@ test('no profile is read before the second factor', async () => {
 })
 
 test.each([
-  ['no profile yet', { data: null, error: { code: 'PGRST116' } }, { ...inside, profile: undefined }],
+  [
+    'no profile yet',
+    { data: null, error: { code: 'PGRST116' } },
+    { ...inside, profile: undefined },
+  ],
   ['a second factor is due after all', secondFactorDue, atChallenge],
 ])('%s', async (_name, answer, state) => {
   mockProfile.mockResolvedValue(answer)

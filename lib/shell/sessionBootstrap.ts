@@ -1,5 +1,5 @@
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { AppState } from 'react-native'
 
 import { clearAllDrafts } from '@/lib/compose/drafts'
@@ -89,7 +89,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
    * Without a network, a session whose token has expired cannot be read: that is a failure to
    * try again, not a member who has signed out.
    */
-  async function readSession(use: (session: Session | null) => Promise<void>): Promise<void> {
+  async function readSession(take: (session: Session | null) => Promise<void>): Promise<void> {
     const began = generation
     const giveUp = () => {
       // An auth event may have brought a session meanwhile.
@@ -102,7 +102,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
       const { data, error } = await supabase.auth.getSession()
       clearTimeout(patience)
       if (isTransientError(error)) giveUp()
-      else await use(data.session)
+      else await take(data.session)
     } catch {
       clearTimeout(patience)
       giveUp()
@@ -174,11 +174,11 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
 
 export function useSessionBootstrap() {
   const [revalidating, setRevalidating] = useState(false)
-  const [retry, setRetry] = useState<() => void>(() => () => {})
+  const bootstrap = useRef<ReturnType<typeof startSessionBootstrap>>(undefined)
   useEffect(() => {
-    const bootstrap = startSessionBootstrap(setRevalidating)
-    setRetry(() => bootstrap.retry)
-    return bootstrap.stop
+    const started = startSessionBootstrap(setRevalidating)
+    bootstrap.current = started
+    return started.stop
   }, [])
-  return { revalidating, retry }
+  return { revalidating, retry: () => bootstrap.current?.retry() }
 }

@@ -1,5 +1,10 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
+import { AuthPage } from '@/components/shell/AuthPage'
+import { MfaChallenge } from '@/components/shell/MfaChallenge'
 
-export default function MfaChallenge() {
-  return <ComingScreen title="auth:twoFactor.title" />
+export default function MfaChallengeRoute() {
+  return (
+    <AuthPage>
+      <MfaChallenge />
+    </AuthPage>
+  )
 }

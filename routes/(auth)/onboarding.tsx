@@ -1,5 +1,10 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
+import { AuthPage } from '@/components/shell/AuthPage'
+import { Onboarding } from '@/components/shell/Onboarding'
 
-export default function Onboarding() {
-  return <ComingScreen title="auth:browse.complete" />
+export default function OnboardingRoute() {
+  return (
+    <AuthPage>
+      <Onboarding />
+    </AuthPage>
+  )
 }

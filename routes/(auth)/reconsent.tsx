@@ -1,5 +1,10 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
+import { AuthPage } from '@/components/shell/AuthPage'
+import { Reconsent } from '@/components/shell/Reconsent'
 
-export default function Reconsent() {
-  return <ComingScreen title="auth:reconsent.title" />
+export default function ReconsentRoute() {
+  return (
+    <AuthPage>
+      <Reconsent />
+    </AuthPage>
+  )
 }

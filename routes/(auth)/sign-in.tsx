@@ -1,5 +1,10 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
+import { AuthPage } from '@/components/shell/AuthPage'
+import { SignIn } from '@/components/shell/SignIn'
 
-export default function SignIn() {
-  return <ComingScreen title="auth:browse.signIn" />
+export default function SignInRoute() {
+  return (
+    <AuthPage>
+      <SignIn />
+    </AuthPage>
+  )
 }

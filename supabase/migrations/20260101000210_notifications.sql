@@ -199,7 +199,9 @@ begin
     raise exception 'title 不可空';
   elsif coalesce(btrim(new.body), '') = '' then
     raise exception 'body 不可空';
-  elsif new.expires_at <= now() and (tg_op = 'INSERT' or new.expires_at is distinct from old.expires_at) then
+  elsif new.expires_at <= now()
+    and (tg_op = 'INSERT' or new.expires_at is distinct from old.expires_at)
+  then
     raise exception '下架時間必須是未來時間';
   elsif new.link_type not in ('url', 'post', 'listing', 'group_order', 'auction', 'wanted') then
     raise exception 'link_type 不合法';

@@ -148,7 +148,9 @@ do $$
 declare
   v_table text;
 begin
-  foreach v_table in array array['post_images', 'post_videos', 'post_catalog_tags', 'post_sale_revisions'] loop
+  foreach v_table in array array[
+    'post_images', 'post_videos', 'post_catalog_tags', 'post_sale_revisions'
+  ] loop
     perform private.protect_table(format('public.%I', v_table));
     execute format('grant select on public.%I to authenticated', v_table);
     execute format(
@@ -327,7 +329,8 @@ create trigger check_comment before insert on public.comments
 
 -- Tells members whom a text names and an earlier version of it did not.
 create function private.notify_mentions(
-  p_post uuid, p_actor uuid, p_text text, p_earlier_text text default null, p_except uuid default null
+  p_post uuid, p_actor uuid, p_text text, p_earlier_text text default null,
+  p_except uuid default null
 ) returns void
 language sql security definer set search_path = '' as $$
   select private.notify_member(id, 'mention', jsonb_build_object(
@@ -345,9 +348,11 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_author uuid;
 begin
-  update public.posts set activity_at = now() where id = new.post_id returning author_id into v_author;
+  update public.posts set activity_at = now() where id = new.post_id
+  returning author_id into v_author;
   perform private.notify_member(v_author, 'comment', jsonb_build_object(
-    'post_id', new.post_id, 'actor_id', new.author_id, 'preview', coalesce(private.preview(new.body), '')
+    'post_id', new.post_id, 'actor_id', new.author_id,
+    'preview', coalesce(private.preview(new.body), '')
   ));
   perform private.notify_mentions(new.post_id, new.author_id, new.body, p_except => v_author);
   return null;

@@ -174,7 +174,9 @@ begin
     select jsonb_agg(jsonb_build_array(image -> 'storage_path', image -> 'crop') order by place)
     from jsonb_array_elements(v_old_item -> 'post_images') with ordinality as o (image, place)
   ) is distinct from (
-    select jsonb_agg(jsonb_build_array(image -> 'path', coalesce(image -> 'crop', 'null')) order by place)
+    select jsonb_agg(
+      jsonb_build_array(image -> 'path', coalesce(image -> 'crop', 'null')) order by place
+    )
     from jsonb_array_elements(p_images) with ordinality as n (image, place)
   );
   v_videos_changed := (

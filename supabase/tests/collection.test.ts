@@ -283,20 +283,19 @@ describe('a collection item', () => {
 
   test('lists the posts made from it', async () => {
     const { data: id } = await create(owner)
-    const { p_collection_item_id: _, ...post } = {
-      p_caption: 'from the shelf',
-      p_post_type: 'photo',
-      p_categories: [],
-      p_is_nsfw: false,
-      p_profile_only: false,
-      p_images: [{ path: `${owner.id}/p.jpg`, width: 10, height: 10, crop: null }],
-      p_tag_ids: [],
-      p_videos: [],
-      p_scale: null,
-      p_collection_item_id: id,
-    }
     await owner.client
-      .rpc('create_collection_post_with_media', { ...post, p_collection_item_id: id })
+      .rpc('create_collection_post_with_media', {
+        p_caption: 'from the shelf',
+        p_post_type: 'photo',
+        p_categories: [],
+        p_is_nsfw: false,
+        p_profile_only: false,
+        p_images: [{ path: `${owner.id}/p.jpg`, width: 10, height: 10, crop: null }],
+        p_tag_ids: [],
+        p_videos: [],
+        p_scale: null,
+        p_collection_item_id: id,
+      })
       .throwOnError()
     await publish(owner, 'another')
     const posts = async (who: Member) =>

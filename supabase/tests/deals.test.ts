@@ -9,7 +9,6 @@ import { add, freeze, FROZEN, moderate, notices, OFFER, stored, SUSPENDED } from
 let backend: TestBackend
 let seller: Member
 let buyer: Member
-let rival: Member
 let blocked: Member
 let banned: Member
 let frozen: Member
@@ -18,7 +17,6 @@ beforeAll(async () => {
   backend = await startBackend()
   seller = await newMember(backend, { username: 'seller' })
   buyer = await newMember(backend, { username: 'buyer' })
-  rival = await newMember(backend)
   blocked = await newMember(backend)
   banned = await newMember(backend)
   frozen = await newMember(backend)

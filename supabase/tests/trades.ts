@@ -12,7 +12,7 @@ export async function freeze(backend: TestBackend, who: Member) {
   await moderate(backend, 'profiles', who.id, { manual_frozen: true })
 }
 
-/** The member's name on the lips of somebody who is not signed in. */
+/** The same member after signing out. */
 export const signedOut = (backend: TestBackend, who: Member): Member => ({
   ...who,
   client: visitor(backend),

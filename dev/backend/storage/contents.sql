@@ -7,14 +7,15 @@ create table if not exists storage_contents.files (
 );
 
 -- Called under the role of the uploader, whose right to the object the row rules have just tested.
-create or replace function storage_contents.write(p_bucket text, p_name text, p_bytes bytea)
+-- Bytes travel as base64, which the embedded database passes on many times faster than bytea.
+create or replace function storage_contents.write(p_bucket text, p_name text, p_base64 text)
 returns uuid language sql security definer set search_path = '' as $$
   insert into storage_contents.files (object_id, bytes)
-  select id, p_bytes from storage.objects where bucket_id = p_bucket and name = p_name
+  select id, decode(p_base64, 'base64') from storage.objects where bucket_id = p_bucket and name = p_name
   on conflict (object_id) do update set bytes = excluded.bytes
   returning object_id
 $$;
 
 grant usage on schema storage_contents to anon, authenticated, service_role;
-grant execute on function storage_contents.write(text, text, bytea)
+grant execute on function storage_contents.write(text, text, text)
   to anon, authenticated, service_role;

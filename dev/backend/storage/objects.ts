@@ -66,7 +66,7 @@ export async function saveObject(
     await writeRow(tx, caller, target, upload)
     const { rows } = await tx.query<{ id: string }>(
       'select storage_contents.write($1, $2, $3)::text as id',
-      [bucket, name, upload.bytes],
+      [bucket, name, Buffer.from(upload.bytes).toString('base64')],
     )
     return rows[0]?.id ?? ''
   })
@@ -118,13 +118,13 @@ export async function findObject(tx: Queries, bucket: string, name: string): Pro
 
 export async function readBytes({ db }: Backend, object: StoredObject): Promise<Uint8Array> {
   const { rows } = await db.asOwner((tx) =>
-    tx.query<{ bytes: Uint8Array }>(
-      'select bytes from storage_contents.files where object_id = $1',
+    tx.query<{ base64: string }>(
+      `select encode(bytes, 'base64') as base64 from storage_contents.files where object_id = $1`,
       [object.id],
     ),
   )
   if (!rows[0]) throw objectNotFound()
-  return rows[0].bytes
+  return Buffer.from(rows[0].base64, 'base64')
 }
 
 /** Deletes what the caller may delete and answers only that; other names are left alone. */

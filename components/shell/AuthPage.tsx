@@ -1,0 +1,48 @@
+import type { PropsWithChildren } from 'react'
+import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native'
+
+import { Icon, type IconName } from '@/components/core/Icon'
+import { useInsets } from '@/lib/core/theme'
+
+/** A full screen of the way in, clear of the system's bars. */
+export function AuthPage({ children }: PropsWithChildren) {
+  const { top, bottom } = useInsets()
+  return (
+    <View className="flex-1 bg-paper" style={{ paddingTop: top, paddingBottom: bottom }}>
+      {children}
+    </View>
+  )
+}
+
+/** A form that stays centred while it fits, scrolls when not, and keeps clear of the keyboard. */
+export function AuthForm({ children }: PropsWithChildren) {
+  return (
+    <KeyboardAvoidingView behavior="padding" style={{ flex: 1 }}>
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        keyboardDismissMode="on-drag"
+        contentContainerClassName="grow items-center justify-center px-6 py-8"
+      >
+        <View className="w-full max-w-[440px]">{children}</View>
+      </ScrollView>
+    </KeyboardAvoidingView>
+  )
+}
+
+export function AuthHeading({
+  icon,
+  title,
+  body,
+}: Record<'title' | 'body', string> & { icon: IconName }) {
+  return (
+    <View className="items-center gap-3">
+      <View className="h-16 w-16 items-center justify-center rounded-full bg-accent/10">
+        <Icon name={icon} size={30} className="text-accent" />
+      </View>
+      <Text accessibilityRole="header" className="text-center text-2xl text-ink font-display">
+        {title}
+      </Text>
+      <Text className="text-center text-base text-muted">{body}</Text>
+    </View>
+  )
+}

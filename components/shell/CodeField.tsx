@@ -1,0 +1,43 @@
+import { useState } from 'react'
+import { TextInput } from 'react-native'
+
+import { useThemeColors } from '@/lib/core/theme'
+
+const DIGIT_GAP = 10
+
+interface CodeFieldProps {
+  value: string
+  onChange: (code: string) => void
+  onSubmit: () => void
+  /** What the code is, for screen readers. */
+  label: string
+}
+
+/** Six digits, from a mail or an authenticator; the system offers a code that it saw arrive. */
+export function CodeField({ value, onChange, onSubmit, label }: CodeFieldProps) {
+  const { muted, accent } = useThemeColors()
+  const [focused, setFocused] = useState(false)
+  return (
+    <TextInput
+      accessibilityLabel={label}
+      value={value}
+      onChangeText={onChange}
+      onSubmitEditing={onSubmit}
+      onFocus={() => setFocused(true)}
+      onBlur={() => setFocused(false)}
+      autoFocus
+      placeholder="123456"
+      placeholderTextColor={`${muted}66`}
+      selectionColor={accent}
+      cursorColor={accent}
+      keyboardType="number-pad"
+      inputMode="numeric"
+      autoComplete="one-time-code"
+      textContentType="oneTimeCode"
+      maxLength={6}
+      // The gap also follows the last digit: the padding keeps the row in the middle.
+      style={{ letterSpacing: DIGIT_GAP, paddingLeft: DIGIT_GAP }}
+      className={`h-16 rounded-xl border bg-muted/10 text-center text-3xl text-ink font-display web:outline-none ${focused ? 'border-accent' : 'border-line'}`}
+    />
+  )
+}

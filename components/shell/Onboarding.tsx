@@ -1,0 +1,127 @@
+import { useRouter } from 'expo-router'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { CategoryPicker } from '@/components/core/CategoryPicker'
+import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
+import { TextField } from '@/components/core/TextField'
+import { CONSENT_LEGAL_URLS, TOS_VERSION } from '@/lib/core/constants'
+import { useSessionStore } from '@/lib/core/session'
+import { MIN_AGE } from '@/lib/shell/onboarding'
+import { useOnboardingForm } from '@/lib/shell/onboardingForm'
+
+import { AuthForm } from './AuthPage'
+import { ConsentCheckbox } from './ConsentCheckbox'
+import { LegalText } from './LegalText'
+import { SocialPromotionConsent } from './SocialPromotionConsent'
+import { TextLink } from './TextLink'
+import { UsernameField } from './UsernameField'
+
+/** The few things that a newcomer chooses before taking part. */
+export function Onboarding() {
+  const userId = useSessionStore((state) => state.session?.user.id)
+  return <OnboardingForm key={userId ?? 'signed-out'} />
+}
+
+function OnboardingForm() {
+  const { t } = useTranslation(['auth', 'common'])
+  const router = useRouter()
+  const form = useOnboardingForm()
+  const isBusy = form.saving || form.signingOut
+
+  function birthYearError() {
+    if (form.yearState === 'underage') return t('onboarding.underage', { age: MIN_AGE })
+    return form.yearState === 'invalid' ? t('onboarding.birthYearInvalid') : null
+  }
+
+  return (
+    <AuthForm>
+      <TextLink
+        link
+        className="-mr-2 -mt-4 self-end"
+        label={t('browse.skip')}
+        onPress={() => router.replace('/(tabs)')}
+      />
+      <View className="gap-6 pt-2">
+        <View className="gap-2">
+          <Text accessibilityRole="header" className="text-3xl text-ink font-display">
+            {t('onboarding.minimal.title')}
+          </Text>
+          <Text className="text-sm text-muted">{t('onboarding.minimal.hint')}</Text>
+        </View>
+
+        <UsernameField
+          value={form.username}
+          onChange={form.setUsername}
+          status={form.usernameStatus}
+        />
+
+        <View className="gap-2">
+          <Text className="text-sm font-semibold text-ink">{t('onboarding.categoriesLabel')}</Text>
+          <CategoryPicker
+            selected={form.categories}
+            onSelect={form.toggleCategory}
+            variant="accent"
+            size="md"
+          />
+        </View>
+
+        <View className="gap-1.5">
+          <TextField
+            label={t('onboarding.birthYearLabel')}
+            value={form.birthYear}
+            onChangeText={form.setBirthYear}
+            placeholder={t('onboarding.birthYearPlaceholder')}
+            keyboardType="number-pad"
+            inputMode="numeric"
+            maxLength={4}
+            error={birthYearError()}
+          />
+          <Text className="text-xs text-muted">{t('onboarding.birthYearHint')}</Text>
+        </View>
+
+        <View className="gap-3">
+          <Text className="text-xs text-muted">
+            {t('socialPromotion.version', { version: TOS_VERSION })}
+          </Text>
+          <Card className="px-4 py-1">
+            <ConsentCheckbox
+              label={t('onboarding.minimal.consentLabel')}
+              checked={form.termsAccepted}
+              onChange={form.setTermsAccepted}
+              disabled={form.saving}
+            >
+              <LegalText text="onboarding.agree" documents={CONSENT_LEGAL_URLS} age={MIN_AGE} />
+            </ConsentCheckbox>
+          </Card>
+          <Card className="px-4 pb-1 pt-4">
+            <SocialPromotionConsent
+              checked={form.promotion}
+              onChange={form.setPromotion}
+              disabled={form.saving}
+            />
+          </Card>
+        </View>
+
+        <View className="gap-1">
+          <Button
+            size="lg"
+            label={t(form.saving ? 'common:action.saving' : 'onboarding.finish')}
+            loading={form.saving}
+            disabled={!form.isComplete || form.signingOut}
+            onPress={() => void form.finish()}
+          />
+          <TextLink
+            quiet
+            label={t(form.signingOut ? 'common:action.signingOut' : 'onboarding.signOut')}
+            disabled={isBusy}
+            onPress={() => void form.signOut()}
+          />
+          <LanguageSwitcher />
+        </View>
+      </View>
+    </AuthForm>
+  )
+}

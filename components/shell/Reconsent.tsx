@@ -1,0 +1,78 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
+import { CONSENT_LEGAL_URLS, TOS_VERSION } from '@/lib/core/constants'
+import { useSessionStore } from '@/lib/core/session'
+import { useReconsentForm } from '@/lib/shell/reconsentForm'
+
+import { AuthForm, AuthHeading } from './AuthPage'
+import { ConsentCheckbox } from './ConsentCheckbox'
+import { LegalText } from './LegalText'
+import { SocialPromotionConsent } from './SocialPromotionConsent'
+import { SocialPromotionSettings } from './SocialPromotionSettings'
+import { TextLink } from './TextLink'
+
+/** Asks members to accept the terms again after they have changed. */
+export function Reconsent() {
+  const userId = useSessionStore((state) => state.session?.user.id)
+  return <ReconsentForm key={userId ?? 'signed-out'} />
+}
+
+function ReconsentForm() {
+  const { t } = useTranslation(['auth', 'common'])
+  const form = useReconsentForm()
+  return (
+    <AuthForm>
+      <View className="gap-5">
+        <AuthHeading
+          icon="document-text-outline"
+          title={t('reconsent.title')}
+          body={t('socialPromotion.version', { version: TOS_VERSION })}
+        />
+        <Text className="text-sm text-ink">{t('socialPromotion.changes')}</Text>
+        <SocialPromotionSettings
+          withdrawalOnly
+          disabled={form.saving || form.signingOut}
+          onBusyChange={form.setSettingsBusy}
+          onWithdrawn={() => form.setPromotion(false)}
+        />
+        <Card className="px-4 py-1">
+          <ConsentCheckbox
+            label={t('onboarding.minimal.consentLabel')}
+            checked={form.termsAccepted}
+            onChange={form.setTermsAccepted}
+            disabled={form.saving || form.settingsBusy}
+          >
+            <LegalText text="reconsent.agree" documents={CONSENT_LEGAL_URLS} />
+          </ConsentCheckbox>
+        </Card>
+        <Card className="px-4 pb-1 pt-4">
+          <SocialPromotionConsent
+            checked={form.promotion}
+            onChange={form.setPromotion}
+            disabled={form.isBusy}
+          />
+        </Card>
+        <View className="gap-1">
+          <Button
+            size="lg"
+            label={t(form.saving ? 'common:action.saving' : 'reconsent.accept')}
+            loading={form.saving}
+            disabled={!form.termsAccepted || form.signingOut || form.settingsBusy}
+            onPress={() => void form.accept()}
+          />
+          <TextLink
+            quiet
+            label={t('reconsent.decline')}
+            disabled={form.isBusy}
+            onPress={() => void form.signOut()}
+          />
+          <LanguageSwitcher />
+        </View>
+      </View>
+    </AuthForm>
+  )
+}

@@ -1,0 +1,123 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { TextField } from '@/components/core/TextField'
+import { DISCORD_LOGIN_ENABLED } from '@/lib/core/constants'
+import type { OAuthProvider } from '@/lib/shell/oauth'
+
+import { CodeField } from './CodeField'
+import { GoogleButton } from './GoogleButton'
+import { TextLink } from './TextLink'
+
+interface EmailStepProps {
+  email: string
+  onChange: (email: string) => void
+  busy: boolean
+  /** Until another code can be asked for. */
+  seconds: number
+  onSend: () => void
+  onHaveCode: () => void
+  onOAuth: (provider: OAuthProvider) => void
+}
+
+export function EmailStep({
+  email,
+  onChange,
+  busy,
+  seconds,
+  onSend,
+  onHaveCode,
+  onOAuth,
+}: EmailStepProps) {
+  const { t } = useTranslation('auth')
+  const isWaiting = seconds > 0
+  const hasAddress = email.includes('@')
+  const canSend = hasAddress && !busy && !isWaiting
+  return (
+    <View className="gap-4">
+      <TextField
+        label="Email"
+        icon="mail-outline"
+        value={email}
+        onChangeText={onChange}
+        onSubmitEditing={() => canSend && onSend()}
+        placeholder="you@example.com"
+        keyboardType="email-address"
+        inputMode="email"
+        autoComplete="email"
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="send"
+      />
+      <View className="gap-1">
+        <Button
+          size="lg"
+          label={
+            busy
+              ? t('signIn.sending')
+              : isWaiting
+                ? t('signIn.resendIn', { seconds })
+                : t('signIn.sendCode')
+          }
+          loading={busy}
+          disabled={!canSend && !busy}
+          onPress={onSend}
+        />
+        {isWaiting && !busy && (
+          <TextLink label={t('signIn.haveCode')} disabled={!hasAddress} onPress={onHaveCode} />
+        )}
+      </View>
+      <View className="flex-row items-center gap-3">
+        <View className="h-px flex-1 bg-line" />
+        <Text className="text-sm text-muted">{t('signIn.or')}</Text>
+        <View className="h-px flex-1 bg-line" />
+      </View>
+      <GoogleButton label={t('signIn.google')} disabled={busy} onPress={() => onOAuth('google')} />
+      {DISCORD_LOGIN_ENABLED && (
+        <Button
+          size="lg"
+          variant="secondary"
+          icon="logo-discord"
+          label={t('signIn.discord')}
+          disabled={busy}
+          onPress={() => onOAuth('discord')}
+        />
+      )}
+    </View>
+  )
+}
+
+interface CodeStepProps {
+  email: string
+  code: string
+  onChange: (code: string) => void
+  busy: boolean
+  onSubmit: () => void
+  onChangeEmail: () => void
+}
+
+export function CodeStep({ email, code, onChange, busy, onSubmit, onChangeEmail }: CodeStepProps) {
+  const { t } = useTranslation('auth')
+  const prompt = t('signIn.codePrompt', { email })
+  const isComplete = code.length === 6
+  return (
+    <View className="gap-4">
+      <Text className="text-center text-base text-ink">{prompt}</Text>
+      <CodeField
+        label={prompt}
+        value={code}
+        onChange={(text) => onChange(text.replace(/[^0-9]/g, '').slice(0, 6))}
+        onSubmit={() => isComplete && !busy && onSubmit()}
+      />
+      <Button
+        size="lg"
+        label={busy ? t('verifying') : t('signIn.submit')}
+        loading={busy}
+        disabled={!isComplete}
+        onPress={onSubmit}
+      />
+      <TextLink label={t('signIn.changeEmail')} onPress={onChangeEmail} />
+    </View>
+  )
+}

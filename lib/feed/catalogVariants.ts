@@ -1,0 +1,76 @@
+const LONGEST_LABEL = 40
+
+const SEPARATOR = String.raw`[\s\-–—_:：・/／|｜()（）\[\]【】「」『』,，、]`
+const IS_SEPARATOR = new RegExp(SEPARATOR)
+const OUTER_SEPARATORS = new RegExp(`^${SEPARATOR}+|${SEPARATOR}+$`, 'g')
+
+const isSeparator = (character: string | undefined) =>
+  character !== undefined && IS_SEPARATOR.test(character)
+
+/** How much both texts share at the front, up to and with a separator. */
+function sharedStart(a: string, b: string): number {
+  let length = 0
+  while (length < Math.min(a.length, b.length) && a[length] === b[length]) length++
+  while (length > 0 && !isSeparator(a[length - 1])) length--
+  return length
+}
+
+/** How much both texts share at the end, from a separator on. */
+function sharedEnd(a: string, b: string): number {
+  let length = 0
+  while (length < Math.min(a.length, b.length) && a.at(-1 - length) === b.at(-1 - length)) length++
+  while (length > 0 && !isSeparator(a.at(-length))) length--
+  return length
+}
+
+/** What sets a version's name apart from that of its base item; null when nothing short does. */
+export function inferVariantLabel(
+  name: string,
+  baseName: string | null | undefined,
+): string | null {
+  const full = name.trim()
+  const base = baseName?.trim()
+  if (!full || !base || full === base) return null
+
+  let own = full.slice(base.length)
+  if (!full.startsWith(base)) {
+    const start = sharedStart(full, base)
+    own = full.slice(start)
+    own = own.slice(0, own.length - sharedEnd(own, base.slice(start)))
+  }
+  const label = own.replace(OUTER_SEPARATORS, '')
+  return label && label.length <= LONGEST_LABEL ? label : null
+}
+
+/** The name of a version among its group. */
+export function resolveVariantLabel(
+  item: { name: string; variant_label?: string | null },
+  baseName: string | null | undefined,
+): string {
+  return item.variant_label?.trim() || (inferVariantLabel(item.name, baseName) ?? item.name)
+}
+
+interface GroupRow {
+  id: string
+  base_item_id?: string | null
+  status?: string | null
+}
+
+/** How many approved versions the group of each item holds, the item itself included. */
+export function variantGroupSizes(
+  items: readonly GroupRow[],
+  rows: readonly GroupRow[],
+): Map<string, number> {
+  const approved = new Map(
+    rows.filter(({ status }) => !status || status === 'approved').map((row) => [row.id, row]),
+  )
+  const rootOf = ({ id, base_item_id }: GroupRow) => {
+    const base = base_item_id ? approved.get(base_item_id) : undefined
+    return base && !base.base_item_id ? base.id : id
+  }
+  const sizes = new Map<string, number>()
+  for (const row of approved.values()) sizes.set(rootOf(row), (sizes.get(rootOf(row)) ?? 0) + 1)
+  return new Map(
+    items.map((item) => [item.id, approved.has(item.id) ? (sizes.get(rootOf(item)) ?? 1) : 1]),
+  )
+}

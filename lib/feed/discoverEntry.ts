@@ -1,0 +1,116 @@
+import { SCALES } from '@/lib/core/constants'
+import type { CategoriesState } from '@/lib/core/categoryStore'
+import type { DiscoverMode, DiscoverSort } from '@/lib/feed/discoverModes'
+
+export const DISCOVER_CATEGORY_PARAM = 'category'
+export const DISCOVER_PICK_PARAM = 'pick'
+
+const LONGEST_TERM = 128
+const LONGEST_CODE = 64
+
+/** A route parameter may come as a list, of which the first counts. */
+function textParam(value: unknown): string | undefined {
+  const first: unknown = Array.isArray(value) ? value[0] : value
+  return typeof first === 'string' ? first : undefined
+}
+
+const hasSpaceOrControl = (text: string) => /[\s\u0000-\u001f\u007f]/.test(text)
+
+/** A term to search for, from the parameter `tag`. */
+export function readQueryParam(value: unknown): string | undefined {
+  const term = textParam(value)?.trim()
+  if (!term || term.length < 2 || term.length > LONGEST_TERM) return undefined
+  return hasSpaceOrControl(term) ? undefined : term
+}
+
+export function readScaleParam(value: unknown): string | undefined {
+  const text = textParam(value)
+  return SCALES.find((scale) => scale === text)
+}
+
+/** A category code; whether there is such a category is for `checkCategoryCode`. */
+export function readCategoryParam(value: unknown): string | undefined {
+  const code = textParam(value)?.trim()
+  if (!code || code.length > LONGEST_CODE) return undefined
+  return hasSpaceOrControl(code) || /[/\\]/.test(code) ? undefined : code
+}
+
+export function readPickParam(value: unknown): 'category' | undefined {
+  return textParam(value) === 'category' ? 'category' : undefined
+}
+
+/** Custom tags are searched for with one "#" in front. */
+export const customTagSearchTerm = (tag: string) => `#${tag.replace(/^#+/, '')}`
+
+export function checkCategoryCode(
+  code: string,
+  categories: readonly { value: string }[],
+  remote: CategoriesState['remote'],
+): 'valid' | 'invalid' | 'error' | 'pending' {
+  if (categories.some((category) => category.value === code)) return 'valid'
+  return remote === 'ok' ? 'invalid' : remote
+}
+
+export interface DiscoverEntry {
+  mode: DiscoverMode
+  q: string
+  scale: string | null
+  sort: DiscoverSort
+  filterOpen: boolean
+  scaleExpanded: boolean
+}
+
+/** What Discover starts from when another screen opens it. */
+export const categoryEntryReset = (): DiscoverEntry => ({
+  mode: 'posts',
+  q: '',
+  scale: null,
+  sort: 'random',
+  filterOpen: false,
+  scaleExpanded: false,
+})
+
+const showsPosts = (mode: DiscoverMode) => mode === 'posts' || mode === 'both'
+
+/** Text of the button that chooses a category, in the namespace `discover`. */
+export function categoryPickerLabelKey(mode: DiscoverMode) {
+  if (showsPosts(mode)) return 'guide.choosePostCategory'
+  return mode === 'catalog' ? 'guide.chooseCategory' : undefined
+}
+
+/** Title over the results of a category, in the namespace `discover`. */
+export function categoryFilteredTitleKey(mode: DiscoverMode) {
+  if (showsPosts(mode)) return 'guide.filteredTitle'
+  return mode === 'catalog' ? 'guide.filteredTitleGeneric' : undefined
+}
+
+/** The post from which Discover was opened, and the entry that it opened. */
+export interface CategorySource {
+  code: string
+  postId: string
+  /** Absent for a category. */
+  kind?: 'scale' | 'tag'
+}
+
+let categorySource: CategorySource | undefined
+
+export function rememberCategorySource(source: CategorySource): void {
+  categorySource = { ...source }
+}
+
+/** Opens Discover from a post and remembers the way back, unless the navigation was refused. */
+export function openCategoryFromPost(navigate: () => boolean, source: CategorySource): boolean {
+  if (!navigate()) return false
+  rememberCategorySource(source)
+  return true
+}
+
+export function clearCategorySource(): void {
+  categorySource = undefined
+}
+
+export function takeCategorySource(): CategorySource | undefined {
+  const source = categorySource
+  clearCategorySource()
+  return source
+}

@@ -1,0 +1,163 @@
+import { useInfiniteQuery, type QueryKey } from '@tanstack/react-query'
+
+import { useFeatureFlag } from '@/lib/core/featureFlags'
+import { queryClient } from '@/lib/core/queryClient'
+import { useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
+import { withOwnMarks } from '@/lib/feed/ownMarks'
+import {
+  afterKeyset,
+  FEED_PAGE_SIZE,
+  feedRows,
+  type FeedData,
+  type FeedSort,
+  type FeedTab,
+  type KeysetCursor,
+  type PostRecord,
+  type SeedHolder,
+} from '@/lib/feed/postRecords'
+
+/** Where the next page begins; which form it has depends on the tab and the sort. */
+export type FeedCursor = { offset: number } | { sortVal: string; id: string } | KeysetCursor | null
+
+export interface MemberFeed {
+  tab: FeedTab
+  sort: FeedSort
+  memberUid: string | undefined
+  /** Reads the following tab from its own view. */
+  followingView: boolean
+}
+
+export const memberFeedKey = ({ tab, memberUid, followingView, sort }: MemberFeed) => [
+  'feed',
+  tab,
+  memberUid,
+  followingView,
+  sort,
+]
+
+/** The ids of a page of the explore tab, in their order. */
+async function explorePageIds(
+  sort: FeedSort,
+  seed: string,
+  cursor: FeedCursor,
+  signal: AbortSignal,
+): Promise<string[]> {
+  if (sort === 'random') {
+    const { data } = await supabase
+      .rpc('get_discover_random_posts', {
+        p_seed: seed,
+        p_limit: FEED_PAGE_SIZE,
+        p_offset: cursor && 'offset' in cursor ? cursor.offset : 0,
+      })
+      .abortSignal(signal)
+      .throwOnError()
+    return data.map((post) => post.id)
+  }
+  const after = cursor && 'sortVal' in cursor ? cursor : undefined
+  const { data } = await supabase
+    .rpc('get_discover_sorted_posts_keyset', {
+      p_sort: sort,
+      p_limit: FEED_PAGE_SIZE,
+      p_cursor_val: after?.sortVal,
+      p_cursor_id: after?.id,
+    })
+    .abortSignal(signal)
+    .throwOnError()
+  return data.map((post) => post.id)
+}
+
+export async function fetchExplorePage(
+  sort: FeedSort,
+  seed: string,
+  cursor: FeedCursor,
+  signal: AbortSignal,
+): Promise<PostRecord[]> {
+  const ids = await explorePageIds(sort, seed, cursor, signal)
+  if (!ids.length) return []
+  const { data } = await supabase
+    .rpc('get_feed_posts_by_ids', { p_ids: ids })
+    .abortSignal(signal)
+    .throwOnError()
+  // The procedure answers JSON; its rows have the form of `FEED_SELECT`.
+  const posts = new Map(((data ?? []) as unknown as PostRecord[]).map((post) => [post.id, post]))
+  return ids.map((id) => posts.get(id)).filter((post) => post !== undefined)
+}
+
+async function followeesOf(memberUid: string, signal: AbortSignal): Promise<string[]> {
+  const { data } = await supabase
+    .from('follows')
+    .select('followee_id')
+    .eq('follower_id', memberUid)
+    .abortSignal(signal)
+    .throwOnError()
+  return data.map((row) => row.followee_id)
+}
+
+export async function fetchFollowingPage(
+  memberUid: string | undefined,
+  followingView: boolean,
+  cursor: FeedCursor,
+  signal: AbortSignal,
+): Promise<PostRecord[]> {
+  if (!memberUid) return []
+  // The view has the columns of the table, for which alone the embedded records are typed.
+  let page = feedRows(followingView ? ('following_posts' as 'posts') : 'posts')
+  if (!followingView) {
+    const followees = await followeesOf(memberUid, signal)
+    if (!followees.length) return []
+    page = page.in('author_id', followees)
+  }
+  if (cursor && 'ts' in cursor) page = page.or(afterKeyset(cursor))
+  const { data } = await page
+    .neq('author_id', NEWS_BOT_UID)
+    .limit(FEED_PAGE_SIZE)
+    .abortSignal(signal)
+    .throwOnError()
+  return withOwnMarks(data as PostRecord[], memberUid, signal)
+}
+
+export function nextFeedCursor(
+  tab: FeedTab,
+  sort: FeedSort,
+  lastPage: readonly PostRecord[],
+  lastCursor: FeedCursor,
+): FeedCursor {
+  const last = lastPage.at(-1)
+  if (!last || lastPage.length < FEED_PAGE_SIZE) return null
+  if (tab === 'following') return { ts: last.created_at, id: last.id }
+  if (sort === 'random') {
+    const offset = lastCursor && 'offset' in lastCursor ? lastCursor.offset : 0
+    return { offset: offset + FEED_PAGE_SIZE }
+  }
+  const activity = sort === 'activity' && last.activity_at
+  return { sortVal: activity || last.created_at, id: last.id }
+}
+
+/** The paged posts of a ready member. The seed is read again for every page. */
+export function useMemberFeed(tab: FeedTab, sort: FeedSort, seed: SeedHolder) {
+  const { isMemberReady, memberUid } = useGuestMode()
+  const followingView = useFeatureFlag('following_feed_view', isMemberReady)
+  const queryKey = memberFeedKey({ tab, sort, memberUid, followingView })
+  const query = useInfiniteQuery({
+    queryKey,
+    queryFn: ({ pageParam, signal }) =>
+      tab === 'following'
+        ? fetchFollowingPage(memberUid, followingView, pageParam, signal)
+        : fetchExplorePage(sort, seed.current, pageParam, signal),
+    initialPageParam: null as FeedCursor,
+    getNextPageParam: (lastPage, _pages, lastCursor) =>
+      nextFeedCursor(tab, sort, lastPage, lastCursor),
+    enabled: isMemberReady,
+  })
+  return { query, queryKey }
+}
+
+/** Forgets all pages but the first, so that a refresh reads only that one. */
+export function cutToFirstPage(queryKey: QueryKey): void {
+  queryClient.setQueryData<Pick<FeedData, 'pages' | 'pageParams'>>(
+    queryKey,
+    (data) => data && { pages: data.pages.slice(0, 1), pageParams: data.pageParams.slice(0, 1) },
+  )
+}

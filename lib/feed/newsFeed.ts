@@ -1,0 +1,70 @@
+import { useQuery } from '@tanstack/react-query'
+
+import { useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { fetchGuestBotPosts } from '@/lib/feed/guestFeed'
+import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
+import { newsCount } from '@/lib/feed/newsInterleaving'
+import { withOwnMarks } from '@/lib/feed/ownMarks'
+import { feedRows, type FeedData, type FeedTab, type PostRecord } from '@/lib/feed/postRecords'
+
+/** The latest news posts with the member's own likes and saves. */
+export async function fetchNewsPosts(
+  memberUid: string,
+  count: number,
+  signal: AbortSignal,
+): Promise<PostRecord[]> {
+  const { data } = await feedRows()
+    .eq('author_id', NEWS_BOT_UID)
+    .limit(count)
+    .abortSignal(signal)
+    .throwOnError()
+  return withOwnMarks(data as PostRecord[], memberUid, signal)
+}
+
+/** Whether the member follows the news account; false until it is known. */
+function useFollowsNews(memberUid: string | undefined, enabled: boolean): boolean {
+  const { data } = useQuery({
+    queryKey: ['follows-bot', memberUid],
+    queryFn: async ({ signal }) => {
+      const { data } = await supabase
+        .from('follows')
+        .select('followee_id')
+        .eq('follower_id', memberUid!)
+        .eq('followee_id', NEWS_BOT_UID)
+        .limit(1)
+        .abortSignal(signal)
+        .throwOnError()
+      return data.length > 0
+    },
+    enabled: enabled && !!memberUid,
+  })
+  return data ?? false
+}
+
+const NO_NEWS: PostRecord[] = []
+
+/**
+ * The news posts to mix into a tab with so many pages loaded; undefined where the reader gets
+ * none. They are cached in the form of a feed, so that likes and saves reach them too.
+ */
+export function useNewsPosts(tab: FeedTab, pagesLoaded: number): PostRecord[] | undefined {
+  const { isGuestReader, memberUid } = useGuestMode()
+  const followsNews = useFollowsNews(memberUid, tab === 'following')
+  const isMixedIn = tab === 'explore' || followsNews
+  const count = newsCount(tab, pagesLoaded)
+  const { data } = useQuery({
+    queryKey: isGuestReader ? ['guest-feed-bot', count] : ['feed', 'news-bot', memberUid, count],
+    queryFn: async ({ signal }): Promise<FeedData> => {
+      const posts = isGuestReader
+        ? await fetchGuestBotPosts(count)
+        : await fetchNewsPosts(memberUid!, count, signal)
+      return { pages: [posts], pageParams: [null] }
+    },
+    // A member goes on seeing the shorter list while the longer one loads.
+    placeholderData: (previous, query) =>
+      memberUid && query?.queryKey[2] === memberUid ? previous : undefined,
+    enabled: isMixedIn && (isGuestReader || !!memberUid),
+  })
+  return isMixedIn ? (data?.pages[0] ?? NO_NEWS) : undefined
+}

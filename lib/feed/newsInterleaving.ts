@@ -1,0 +1,96 @@
+import { withoutNewsBot } from '@/lib/feed/newsAccount'
+import { FEED_PAGE_SIZE, type FeedTab } from '@/lib/feed/postRecords'
+
+export const NEWS_EVERY_EXPLORE = 7
+export const NEWS_EVERY_FOLLOWING = 5
+const NEWS_PAGES_AHEAD = 2
+const NEWS_COUNT_MIN = 10
+const NEWS_COUNT_MAX = 100
+
+const newsEvery = (tab: FeedTab) =>
+  tab === 'following' ? NEWS_EVERY_FOLLOWING : NEWS_EVERY_EXPLORE
+
+/** How many news posts the loaded pages and the next two take, in steps of ten. */
+export function newsCount(tab: FeedTab, pagesLoaded: number): number {
+  const pages = Math.max(pagesLoaded, 1) + NEWS_PAGES_AHEAD
+  const needed = Math.ceil((pages * FEED_PAGE_SIZE) / newsEvery(tab))
+  const rounded = Math.ceil(needed / NEWS_COUNT_MIN) * NEWS_COUNT_MIN
+  return Math.min(rounded, NEWS_COUNT_MAX)
+}
+
+/** Puts the next of `extra` after every `every` items, for as long as there are any. */
+export function interleaveEvery<Item>(
+  items: readonly Item[],
+  extra: readonly Item[],
+  every: number,
+): Item[] {
+  return items.flatMap((item, index) => {
+    const next = (index + 1) % every === 0 ? extra[(index + 1) / every - 1] : undefined
+    return next === undefined ? [item] : [item, next]
+  })
+}
+
+/** Takes news posts out of a list and puts the latest ones back in their rhythm. */
+export function interleaveBotPosts<Post extends { author_id: string }>(
+  posts: readonly Post[],
+  newsPosts: readonly Post[],
+  every = NEWS_EVERY_FOLLOWING,
+  appendRest = false,
+): Post[] {
+  const others = withoutNewsBot(posts)
+  const merged = interleaveEvery(others, newsPosts, every)
+  return appendRest ? [...merged, ...newsPosts.slice(merged.length - others.length)] : merged
+}
+
+/** Spreads each page's posts so that one author's follow each other only when no other is left. */
+export function interleaveFollowingPosts<Post extends { author_id: string }>(
+  pages: readonly (readonly Post[])[],
+): Post[] {
+  const spread: Post[] = []
+  let previous: string | undefined
+  for (const page of pages) {
+    const authors = new Map<string, Post[]>()
+    for (const post of page) {
+      const posts = authors.get(post.author_id)
+      if (posts) posts.push(post)
+      else authors.set(post.author_id, [post])
+    }
+    for (let left = page.length; left > 0; left--) {
+      let next: string | undefined
+      for (const [author, posts] of authors) {
+        if (author === previous || !posts.length) continue
+        if (next === undefined || posts.length > authors.get(next)!.length) next = author
+      }
+      previous = next ?? previous
+      spread.push(authors.get(previous!)!.shift()!)
+    }
+  }
+  return spread
+}
+
+/** Pages in a random order or around new posts may repeat a post; a list shows it once. */
+function uniquePosts<Post extends { id: string }>(posts: readonly Post[]): Post[] {
+  const seen = new Set<string>()
+  return posts.filter(({ id }) => !seen.has(id) && seen.add(id))
+}
+
+interface HomeList<Post> {
+  tab: FeedTab
+  pages: readonly (readonly Post[])[]
+  /** Undefined where the reader gets none. */
+  news: readonly Post[] | undefined
+  hasNextPage: boolean
+}
+
+/** The list of the home feed, from the pages of its source and the latest news posts. */
+export function homeFeedPosts<Post extends { id: string; author_id: string }>({
+  tab,
+  pages,
+  news,
+  hasNextPage,
+}: HomeList<Post>): Post[] {
+  const isFollowing = tab === 'following'
+  const posts = uniquePosts(isFollowing ? interleaveFollowingPosts(pages) : pages.flat())
+  if (!news) return posts
+  return interleaveBotPosts(posts, news, newsEvery(tab), isFollowing && !hasNextPage)
+}

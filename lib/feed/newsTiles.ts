@@ -1,0 +1,28 @@
+import type { DiscoverSort } from '@/lib/feed/discoverModes'
+import type { PostTile } from '@/lib/feed/discoverTiles'
+import { interleaveEvery } from '@/lib/feed/newsInterleaving'
+
+export interface GridFilter {
+  sort: DiscoverSort
+  searchTerm: string
+  cat: string | null
+  scale: string | null
+}
+
+/** News tiles belong to the newest posts only, and only while nothing narrows them. */
+export function shouldInterleaveBotTiles({
+  wantPosts,
+  sort,
+  searchTerm,
+  cat,
+  scale,
+}: GridFilter & { wantPosts: boolean }): boolean {
+  return wantPosts && sort === 'new' && !searchTerm && !cat && !scale
+}
+
+/** Places a news tile after every `every` tiles, for as long as there are any. */
+export const interleaveBotTiles = (
+  tiles: readonly PostTile[],
+  newsTiles: readonly PostTile[],
+  every = 5,
+): PostTile[] => interleaveEvery(tiles, newsTiles, every)

@@ -1,0 +1,55 @@
+import type { AuthOperation } from '@/lib/core/authOperation'
+import { TOS_VERSION } from '@/lib/core/constants'
+import type { ProfileRecord } from '@/lib/core/session'
+
+/** One tick grants the permission and affirms that the member is of age. */
+export const promotionArgs = (granted: boolean) => ({
+  p_social_promotion: granted,
+  p_adult_confirmed: granted,
+})
+
+export async function acceptLegalConsent(
+  operation: AuthOperation,
+  termsAccepted: boolean,
+  promotion: boolean,
+): Promise<void> {
+  if (!termsAccepted) throw new Error('Terms agreement required')
+  operation.assertCurrent()
+  const { error } = await operation.client.rpc('accept_terms_with_consent', {
+    p_version: TOS_VERSION,
+    ...promotionArgs(promotion),
+  })
+  operation.assertCurrent()
+  if (error) throw error
+}
+
+/** Whether the product's own social accounts may show the member's new public posts. */
+export async function readPromotionConsent(operation: AuthOperation): Promise<boolean> {
+  operation.assertCurrent()
+  const { data, error } = await operation.client.rpc('get_my_social_promotion_consent')
+  operation.assertCurrent()
+  if (error) throw error
+  const { enabled } = Object(data) as { enabled?: unknown }
+  if (typeof enabled !== 'boolean') throw new Error('Invalid consent response')
+  return enabled
+}
+
+export async function savePromotionConsent(
+  operation: AuthOperation,
+  enabled: boolean,
+  adultConfirmed: boolean,
+): Promise<void> {
+  if (enabled && !adultConfirmed) throw new Error('Adult confirmation required')
+  operation.assertCurrent()
+  const { error } = await operation.client.rpc('set_social_promotion_consent', {
+    p_version: TOS_VERSION,
+    p_enabled: enabled,
+    p_adult_confirmed: enabled && adultConfirmed,
+  })
+  operation.assertCurrent()
+  if (error) throw error
+}
+
+/** The member's profile as it is after a change, read under the same sign-in. */
+export const readChangedProfile = (operation: AuthOperation) =>
+  operation.client.rpc('get_my_profile').maybeSingle<ProfileRecord>()

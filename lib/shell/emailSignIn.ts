@@ -1,0 +1,127 @@
+import type { AuthError, SupabaseClient } from '@supabase/supabase-js'
+
+import { rawErrorMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+
+import type { CaptchaHandle } from './captcha'
+
+/** What signing in by a mailed code needs of the screen that asks for it. */
+export interface EmailCodeContext {
+  auth: Pick<SupabaseClient['auth'], 'signInWithOtp' | 'signInWithPassword' | 'verifyOtp'>
+  captcha: () => CaptchaHandle | null | undefined
+  setBusy: (busy: boolean) => void
+  alert: (title: string, message: string) => void
+  /** False once the screen has gone; nothing is shown or set from then on. */
+  isActive: () => boolean
+  /** Set while a code is sent or checked, so that a second press does nothing. */
+  inFlight: { current: boolean }
+  errorMessage: (error: unknown) => string
+  /** The store reviewer's address in lower case, who has a password; none when empty. */
+  demoEmail: string
+}
+
+/**
+ * `otp`: a code is on its way. `recent`: the last one still counts, and another can be asked for
+ * in some seconds. `demo`: the address has a password, so nothing was sent.
+ */
+export type SentKind = 'otp' | 'recent' | 'demo'
+
+export const captchaMissingTitle = () => i18n.t('auth:otp.captchaMissingTitle')
+export const captchaMissingSend = () => i18n.t('auth:otp.captchaMissingSend')
+export const captchaMissingVerify = () => i18n.t('auth:otp.captchaMissingVerify')
+export const recentlySentTitle = () => i18n.t('auth:otp.recentlySentTitle')
+export const recentlySentMsg = () => i18n.t('auth:otp.recentlySentBody')
+
+const TOO_SOON = /only request this after (\d+) seconds?/i
+const LONGEST_WAIT_S = 120
+
+/** The wait that a refused request for another code names; null for every other failure. */
+export function recentlySentSeconds(error: unknown): number | null {
+  const seconds = Number(TOO_SOON.exec(rawErrorMessage(error))?.[1])
+  return seconds >= 1 && seconds <= LONGEST_WAIT_S ? seconds : null
+}
+
+const isDemo = (email: string, { demoEmail }: EmailCodeContext) =>
+  demoEmail !== '' && email.toLowerCase() === demoEmail
+
+async function captchaToken({ captcha }: EmailCodeContext): Promise<string | null> {
+  try {
+    return (await captcha()?.getToken()) ?? null
+  } catch {
+    return null
+  }
+}
+
+/** Runs one request at a time; whatever it throws is shown under `failureTitle`. */
+async function runAlone(
+  context: EmailCodeContext,
+  failureTitle: string,
+  request: () => Promise<void>,
+): Promise<void> {
+  if (context.inFlight.current) return
+  context.inFlight.current = true
+  context.setBusy(true)
+  try {
+    await request()
+  } catch (error) {
+    if (context.isActive()) context.alert(failureTitle, context.errorMessage(error))
+  } finally {
+    context.inFlight.current = false
+    if (context.isActive()) context.setBusy(false)
+  }
+}
+
+export async function sendEmailCode(
+  input: { email: string; captchaMisconfigured: boolean },
+  context: EmailCodeContext,
+  onSent: (kind: SentKind, seconds?: number) => void,
+): Promise<void> {
+  const email = input.email.trim()
+  if (isDemo(email, context)) return onSent('demo')
+  if (input.captchaMisconfigured) {
+    context.alert(i18n.t('auth:otp.unavailableTitle'), i18n.t('auth:otp.unavailableBody'))
+    return
+  }
+  await runAlone(context, i18n.t('auth:otp.sendFailed'), async () => {
+    const token = await captchaToken(context)
+    if (!context.isActive()) return
+    if (!token) return context.alert(captchaMissingTitle(), captchaMissingSend())
+
+    const { error } = await context.auth.signInWithOtp({
+      email,
+      options: { shouldCreateUser: true, captchaToken: token },
+    })
+    if (!context.isActive()) return
+    if (!error) return onSent('otp')
+    const seconds = recentlySentSeconds(error)
+    if (seconds === null) throw error
+    context.alert(recentlySentTitle(), recentlySentMsg())
+    onSent('recent', seconds)
+  })
+}
+
+export async function verifyEmailCode(
+  input: { email: string; code: string },
+  context: EmailCodeContext,
+  onVerified?: () => void,
+): Promise<void> {
+  const email = input.email.trim()
+  const code = input.code.trim()
+  await runAlone(context, i18n.t('auth:otp.verifyFailed'), async () => {
+    let answer: { error: AuthError | null }
+    if (isDemo(email, context)) {
+      const token = await captchaToken(context)
+      if (!context.isActive()) return
+      if (!token) return context.alert(captchaMissingTitle(), captchaMissingVerify())
+      answer = await context.auth.signInWithPassword({
+        email,
+        password: code,
+        options: { captchaToken: token },
+      })
+    } else {
+      answer = await context.auth.verifyOtp({ email, token: code, type: 'email' })
+    }
+    if (answer.error) throw answer.error
+    if (context.isActive()) onVerified?.()
+  })
+}

@@ -1,0 +1,41 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+
+import { UserFacingError } from '@/lib/core/errors'
+
+export type OAuthProvider = 'google' | 'discord'
+
+interface OAuthOptions {
+  auth: Pick<SupabaseClient['auth'], 'signInWithOAuth' | 'exchangeCodeForSession'>
+  /** The app's own address to which the browser returns. */
+  nativeRedirect: () => string
+  /** Opens the in-app browser until it reaches `redirect` or is closed. */
+  openAuthSession: (url: string, redirect: string) => Promise<{ type: string; url?: string | null }>
+  missingCodeMessage: string
+}
+
+/** Signs in with an outside account. Closing the browser is no failure: nothing happens then. */
+export async function signInWithOAuthProvider(
+  provider: OAuthProvider,
+  { auth, nativeRedirect, openAuthSession, missingCodeMessage }: OAuthOptions,
+): Promise<void> {
+  const redirectTo = nativeRedirect()
+  const { data, error } = await auth.signInWithOAuth({
+    provider,
+    options: { redirectTo, skipBrowserRedirect: true },
+  })
+  if (error) throw error
+
+  const answer = await openAuthSession(data.url ?? '', redirectTo)
+  if (answer.type !== 'success') return
+  const { searchParams } = new URL(answer.url ?? '')
+  const refusal = searchParams.get('error_description')
+  if (refusal) throw new Error(refusal)
+  const code = searchParams.get('code')
+  if (!code) throw new UserFacingError(missingCodeMessage)
+
+  const exchange = await auth.exchangeCodeForSession(code)
+  if (exchange.error) throw exchange.error
+}
+
+export const oauthFailedKey = (provider: OAuthProvider) =>
+  provider === 'google' ? 'signIn.googleFailed' : 'signIn.discordFailed'

@@ -1,0 +1,76 @@
+import type { AuthOperation } from '@/lib/core/authOperation'
+import { TOS_VERSION } from '@/lib/core/constants'
+import { rawErrorMessage } from '@/lib/core/errors'
+
+import { promotionArgs } from './consent'
+
+export const MIN_AGE = 13
+export const MIN_BIRTH_YEAR = 1900
+export const DISPLAY_NAME_MAX = 30
+
+const USERNAME = /^[a-z0-9_]{3,20}$/
+export const isValidUsername = (text: string) => USERNAME.test(text)
+
+const TAIPEI_OFFSET_MS = 28_800_000
+
+export const taipeiYear = (now = Date.now()) => new Date(now + TAIPEI_OFFSET_MS).getUTCFullYear()
+
+export type BirthYearState = 'empty' | 'invalid' | 'underage' | 'ok'
+
+/** Ages count by calendar years. */
+export function birthYearState(text: string, currentYear: number): BirthYearState {
+  if (text.length < 4) return 'empty'
+  const year = Number(text)
+  if (!Number.isInteger(year) || year < MIN_BIRTH_YEAR || year > currentYear) return 'invalid'
+  return currentYear - year < MIN_AGE ? 'underage' : 'ok'
+}
+
+/** Cuts between whole characters, without leaving half of a joined emoji. */
+export function clampDisplayName(text: string, max = DISPLAY_NAME_MAX): string {
+  const characters = [...text]
+  if (characters.length <= max) return text
+  return characters
+    .slice(0, max)
+    .join('')
+    .replace(/[\u200d\ufe0e\ufe0f]+$/, '')
+}
+
+/** The backend's refusals and their texts under `auth:onboarding.serverError`. */
+const SERVER_ERRORS = [
+  ['ONBOARDING_INVALID_USERNAME', 'usernameInvalid'],
+  ['ONBOARDING_INVALID_DISPLAY_NAME', 'displayNameTooLong'],
+  ['ONBOARDING_INVALID_CATEGORIES', 'categoriesInvalid'],
+  ['ONBOARDING_INVALID_CITY', 'cityInvalid'],
+  ['BIRTH_YEAR_OUT_OF_RANGE', 'birthYearInvalid'],
+  ['BIRTH_YEAR_UNDERAGE', 'underage'],
+  ['BIRTH_YEAR_ALREADY_SET', 'birthYearChanged'],
+  ['BIRTH_YEAR_IMMUTABLE', 'birthYearChanged'],
+] as const
+
+export function onboardingServerError(error: { code?: string; message: string }) {
+  if (error.code !== '22023') return null
+  const message = rawErrorMessage(error)
+  return SERVER_ERRORS.find(([code]) => message.includes(code))?.[1] ?? null
+}
+
+export interface OnboardingAnswers {
+  username: string
+  displayName: string | null | undefined
+  categories: string[]
+  city: string | null
+  birthYear: number
+  promotion: boolean
+}
+
+export function completeOnboarding({ client }: AuthOperation, answers: OnboardingAnswers) {
+  return client.rpc('complete_onboarding_with_consent', {
+    p_username: answers.username,
+    p_display_name: clampDisplayName(answers.displayName ?? '').trim() || answers.username,
+    p_main_categories: answers.categories,
+    // Generated argument types leave out that an argument may be null.
+    p_city: answers.city as string,
+    p_birth_year: answers.birthYear,
+    p_tos_version: TOS_VERSION,
+    ...promotionArgs(answers.promotion),
+  })
+}

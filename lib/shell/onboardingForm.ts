@@ -1,0 +1,125 @@
+import { useState } from 'react'
+import { Alert } from 'react-native'
+
+import { initAnalytics, setAnalyticsConsent, trackSignupCompleted } from '@/lib/core/analytics'
+import { useAuthOperation } from '@/lib/core/authOperation'
+import { rawErrorMessage, userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { useSessionStore } from '@/lib/core/session'
+
+import { readChangedProfile } from './consent'
+import {
+  birthYearState,
+  completeOnboarding,
+  DISPLAY_NAME_MAX,
+  MIN_AGE,
+  onboardingServerError,
+  taipeiYear,
+} from './onboarding'
+import { useSigningOut } from './signingOut'
+import { useUsernameCheck } from './usernameCheck'
+
+const CURRENT_YEAR = taipeiYear()
+
+const alertNotSaved = (message: string) => Alert.alert(i18n.t('common:error.saveFailed'), message)
+
+/** What a newcomer fills in, and the way into the app with it. */
+export function useOnboardingForm() {
+  const { session, profile, setProfile } = useSessionStore()
+  const userId = session?.user.id
+  const [username, setUsername] = useState(profile?.username ?? '')
+  const [categories, setCategories] = useState<string[]>(profile?.main_categories ?? [])
+  const [birthYear, setBirthYear] = useState(profile?.birth_year?.toString() ?? '')
+  const [termsAccepted, setTermsAccepted] = useState(false)
+  const [promotion, setPromotion] = useState(false)
+  const [saving, setSaving] = useState(false)
+  const { signingOut, signOut } = useSigningOut()
+  const { status: usernameStatus, markTaken } = useUsernameCheck(username, userId)
+  const issueOperation = useAuthOperation('setup')
+
+  const yearState = birthYearState(birthYear, CURRENT_YEAR)
+  const isComplete =
+    // A name that could not be checked is left for the backend to decide.
+    (usernameStatus === 'available' || usernameStatus === 'error') &&
+    categories.length > 0 &&
+    termsAccepted &&
+    yearState === 'ok'
+
+  function showRefusal(error: { code: string; message: string }) {
+    if (error.code === '23505') {
+      markTaken()
+      Alert.alert(
+        i18n.t('auth:onboarding.usernameTakenTitle'),
+        i18n.t('auth:onboarding.usernameTakenBody'),
+      )
+      return
+    }
+    const key = onboardingServerError(error)
+    alertNotSaved(
+      key
+        ? i18n.t(`auth:onboarding.serverError.${key}`, { age: MIN_AGE, max: DISPLAY_NAME_MAX })
+        : userMessage(error),
+    )
+  }
+
+  async function finish() {
+    if (!isComplete || saving || signingOut) return
+    const operation = issueOperation(userId)
+    if (!operation) return
+    setSaving(true)
+    const city = profile?.city || null
+    try {
+      const saved = await completeOnboarding(operation, {
+        username,
+        displayName: profile?.display_name,
+        categories,
+        city,
+        birthYear: Number(birthYear),
+        promotion,
+      })
+      // Whoever signed out meanwhile is told nothing, and nothing changes for the next user.
+      if (!operation.isCurrent()) return
+      setSaving(!saved.error)
+      if (saved.error) return showRefusal(saved.error)
+
+      const fresh = await readChangedProfile(operation)
+      if (!operation.isCurrent()) return
+      setSaving(false)
+      if (fresh.error) return alertNotSaved(rawErrorMessage(fresh.error))
+      if (fresh.data?.id !== operation.userId) {
+        return alertNotSaved(i18n.t('common:error.tryLater'))
+      }
+      void initAnalytics()
+      setAnalyticsConsent(true)
+      trackSignupCompleted({ categories_count: categories.length, has_city: city !== null })
+      setProfile(fresh.data)
+    } catch (error) {
+      if (!operation.isCurrent()) return
+      setSaving(false)
+      alertNotSaved(userMessage(error))
+    }
+  }
+
+  return {
+    username,
+    setUsername: (text: string) => setUsername(text.toLowerCase()),
+    usernameStatus,
+    categories,
+    toggleCategory: (code: string) =>
+      setCategories((chosen) =>
+        chosen.includes(code) ? chosen.filter((each) => each !== code) : [...chosen, code],
+      ),
+    birthYear,
+    setBirthYear: (text: string) => setBirthYear(text.replace(/[^0-9]/g, '')),
+    yearState,
+    termsAccepted,
+    setTermsAccepted,
+    promotion,
+    setPromotion,
+    isComplete,
+    saving,
+    finish,
+    signingOut,
+    signOut,
+  }
+}

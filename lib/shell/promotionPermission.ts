@@ -1,0 +1,78 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { Alert } from 'react-native'
+
+import { useAuthOperation } from '@/lib/core/authOperation'
+import { userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+
+import { readPromotionConsent, savePromotionConsent } from './consent'
+
+interface PromotionPermissionOptions {
+  userId: string | undefined
+  disabled: boolean
+  onBusyChange?: (busy: boolean) => void
+  onWithdrawn?: () => void
+}
+
+/** The member's standing permission for promotion, and the way to grant or withdraw it. */
+export function usePromotionPermission({
+  userId,
+  disabled,
+  onBusyChange,
+  onWithdrawn,
+}: PromotionPermissionOptions) {
+  const issueOperation = useAuthOperation('setup')
+  /** Null until it was read. */
+  const [enabled, setEnabled] = useState<boolean | null>(null)
+  const [loadFailed, setLoadFailed] = useState(false)
+  const [affirmed, setAffirmed] = useState(false)
+  const [saving, setSaving] = useState(false)
+  const saveInFlight = useRef(false)
+
+  async function load() {
+    const operation = issueOperation(userId)
+    if (!operation) return
+    try {
+      const answer = await readPromotionConsent(operation)
+      if (!operation.isCurrent()) return
+      setEnabled(answer)
+      setLoadFailed(false)
+    } catch {
+      if (operation.isCurrent()) setLoadFailed(true)
+    }
+  }
+
+  const loadAtStart = useEffectEvent(load)
+  useEffect(() => {
+    // Operations are issued once the auth client has announced its session.
+    const timer = setTimeout(() => void loadAtStart())
+    return () => clearTimeout(timer)
+  }, [])
+
+  async function save() {
+    if (disabled || saveInFlight.current || enabled === null || !(enabled || affirmed)) return
+    const operation = issueOperation(userId)
+    if (!operation) return
+    saveInFlight.current = true
+    setSaving(true)
+    onBusyChange?.(true)
+    try {
+      await savePromotionConsent(operation, !enabled, affirmed)
+      if (operation.isCurrent()) {
+        setEnabled(!enabled)
+        setAffirmed(false)
+        if (enabled) onWithdrawn?.()
+      }
+    } catch (error) {
+      if (operation.isCurrent()) {
+        Alert.alert(i18n.t('common:error.saveFailed'), userMessage(error))
+      }
+    }
+    saveInFlight.current = false
+    if (!operation.isCurrent()) return
+    setSaving(false)
+    onBusyChange?.(false)
+  }
+
+  return { enabled, loadFailed, load, affirmed, setAffirmed, saving, save }
+}

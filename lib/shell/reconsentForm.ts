@@ -1,0 +1,60 @@
+import { useState } from 'react'
+import { Alert } from 'react-native'
+
+import { useAuthOperation } from '@/lib/core/authOperation'
+import { rawErrorMessage, userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { useSessionStore } from '@/lib/core/session'
+
+import { acceptLegalConsent, readChangedProfile } from './consent'
+import { useSigningOut } from './signingOut'
+
+/** A member's answer to new terms. */
+export function useReconsentForm() {
+  const userId = useSessionStore((state) => state.session?.user.id)
+  const issueOperation = useAuthOperation('setup')
+  const [termsAccepted, setTermsAccepted] = useState(false)
+  const [promotion, setPromotion] = useState(false)
+  const [saving, setSaving] = useState(false)
+  const [settingsBusy, setSettingsBusy] = useState(false)
+  const { signingOut, signOut } = useSigningOut()
+  const isBusy = saving || signingOut || settingsBusy
+
+  async function accept() {
+    if (!termsAccepted || isBusy) return
+    const operation = issueOperation(userId)
+    if (!operation) return
+    const alertNotSaved = (message: string) =>
+      Alert.alert(i18n.t('common:error.saveFailed'), message)
+    setSaving(true)
+    try {
+      await acceptLegalConsent(operation, termsAccepted, promotion)
+      const { data: profile, error } = await readChangedProfile(operation)
+      if (!operation.isCurrent()) return
+      if (error) {
+        alertNotSaved(rawErrorMessage(error))
+      } else if (profile?.id !== operation.userId) {
+        throw new Error('Profile identity mismatch')
+      } else {
+        useSessionStore.getState().setProfile(profile)
+      }
+    } catch (error) {
+      if (operation.isCurrent()) alertNotSaved(userMessage(error, i18n.t('auth:recordFailed')))
+    }
+    if (operation.isCurrent()) setSaving(false)
+  }
+
+  return {
+    termsAccepted,
+    setTermsAccepted,
+    promotion,
+    setPromotion,
+    saving,
+    signingOut,
+    settingsBusy,
+    setSettingsBusy,
+    isBusy,
+    accept,
+    signOut,
+  }
+}

@@ -1,0 +1,67 @@
+import type { PostgrestError } from '@supabase/supabase-js'
+
+import { UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+import { readOwnProfile } from './ownProfile'
+
+const NO_ROW = 'PGRST116'
+
+/**
+ * Loads the member's profile and lets them in, or answers why it could not be read. Somebody
+ * without a profile goes on to onboarding.
+ */
+async function enter(): Promise<PostgrestError | null> {
+  const { data: auth } = await supabase.auth.getSession()
+  const { data: profile, error } = await readOwnProfile()
+  if (error && error.code !== NO_ROW) return error
+  useSessionStore.getState().setAuth(auth.session, profile, false)
+  return null
+}
+
+/** Lets in a member whose code was accepted; false when the profile could not be loaded. */
+export async function enterAppSafely(): Promise<boolean> {
+  try {
+    const error = await enter()
+    if (!error) return true
+    console.error('[mfa-challenge] 過關後 profile 載入失敗:', error.code, error.message)
+  } catch (error) {
+    console.error('[mfa-challenge] 過關後 profile 載入例外:', error)
+  }
+  return false
+}
+
+/**
+ * Checks a code of the member's authenticator. Throws when it is refused; otherwise answers
+ * whether the member is in, or passed but without a profile to show.
+ */
+export async function passSecondFactor(code: string): Promise<boolean> {
+  const { data, error } = await supabase.auth.mfa.listFactors()
+  if (error) throw error
+  // `data.totp` would leave out those that were never verified.
+  const authenticators = data.all.filter((factor) => factor.factor_type === 'totp')
+  const factor = authenticators.find(({ status }) => status === 'verified') ?? authenticators[0]
+  if (!factor) {
+    // Support has removed it meanwhile.
+    if (await enter()) throw new UserFacingError(i18n.t('auth:mfa.noFactor'))
+    return true
+  }
+  const check = await supabase.auth.mfa.challengeAndVerify({
+    factorId: factor.id,
+    code: code.trim(),
+  })
+  if (check.error) throw check.error
+  return enterAppSafely()
+}
+
+/** Whether the first factor still holds; without an answer it counts as gone. */
+export async function hasSession(): Promise<boolean> {
+  try {
+    const { data } = await supabase.auth.getSession()
+    return data.session !== null
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,26 @@
+import { useState } from 'react'
+import { Alert } from 'react-native'
+
+import { userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { signOutAndUnregisterPushToken } from '@/lib/core/push'
+
+/** Signing out of this device, for a link or a button; a failure is shown. */
+export function useSigningOut() {
+  const [signingOut, setSigningOut] = useState(false)
+
+  async function signOut() {
+    setSigningOut(true)
+    try {
+      await signOutAndUnregisterPushToken()
+    } catch (error) {
+      Alert.alert(
+        i18n.t('common:error.signOutFailed'),
+        userMessage(error, i18n.t('common:error.networkRetry')),
+      )
+    }
+    setSigningOut(false)
+  }
+
+  return { signingOut, signOut }
+}

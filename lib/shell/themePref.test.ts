@@ -1,0 +1,26 @@
+import type AsyncStorage from '@react-native-async-storage/async-storage'
+
+import { THEME_PREF_KEY, useThemePref } from './themePref'
+
+jest.mock('@react-native-async-storage/async-storage', () =>
+  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
+)
+const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
+const mockApply = jest.fn()
+jest.mock('nativewind', () => ({ colorScheme: { set: (scheme: string) => mockApply(scheme) } }))
+
+test('a choice of colours survives a restart', async () => {
+  useThemePref.getState().setPref('dark')
+  useThemePref.setState({ pref: 'system' })
+  await useThemePref.getState().hydrate()
+  expect(useThemePref.getState().pref).toBe('dark')
+  expect(mockApply.mock.calls).toEqual([['dark'], ['dark']])
+})
+
+test.each(['Dark', 'blue', null])('%s stored means the colours of the phone', async (stored) => {
+  if (stored) await storage.setItem(THEME_PREF_KEY, stored)
+  else jest.mocked(storage.getItem).mockRejectedValueOnce(new Error('locked'))
+  await useThemePref.getState().hydrate()
+  expect(useThemePref.getState().pref).toBe('system')
+  expect(mockApply).toHaveBeenLastCalledWith('system')
+})

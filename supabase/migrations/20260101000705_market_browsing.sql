@@ -1,0 +1,188 @@
+-- Finding listings, as a member and signed out, and hearing of those that one wishes for.
+
+-- Browsing --------------------------------------------------------------------------------------
+
+-- The listings on offer that match. Without settings of its own, so that the planner folds it into
+-- the caller's query, with only the filters that are given.
+create function private.listings_on_offer(
+  p_q text, p_scale text, p_cat text, p_catalog_item_id uuid
+) returns table (id uuid, created_at timestamptz)
+language sql stable as $$
+  select l.id, l.created_at
+  from public.listings l left join public.catalog_items c on c.id = l.catalog_item_id
+  where l.status = 'active' and l.moderated_at is null
+    and (p_scale is null or coalesce(l.scale, c.scale) = p_scale)
+    and (p_cat is null or c.category = p_cat)
+    and (p_catalog_item_id is null or l.catalog_item_id = p_catalog_item_id)
+    and (p_q is null or strpos(
+      lower(concat_ws(e'\n', c.search_text, l.custom_name, l.description)), lower(p_q)
+    ) > 0)
+$$;
+
+-- The photos of a listing, the thumbnail first.
+create function private.listing_photos(p_listing uuid) returns jsonb
+language sql stable set search_path = '' as $$
+  select coalesce(jsonb_agg(
+    jsonb_build_object('storage_path', storage_path, 'sort_order', sort_order) order by sort_order
+  ), '[]')
+  from public.listing_images where listing_id = p_listing
+$$;
+
+-- A page of the listings on offer for members, newest first.
+create function public.browse_listings(
+  p_q text default null,
+  p_scale text default null,
+  p_cat text default null,
+  p_cursor_created timestamptz default null,
+  p_cursor_id uuid default null,
+  p_limit integer default 20
+) returns table (
+  id uuid, price integer, created_at timestamptz, catalog_name text, custom_name text,
+  resolved_scale text, images jsonb
+)
+language plpgsql stable security definer
+set search_path = '' set plan_cache_mode = force_custom_plan as $$
+begin
+  perform private.assert_member();
+  return query
+    select l.id, l.price, l.created_at, c.name, l.custom_name, coalesce(l.scale, c.scale),
+      private.listing_photos(l.id)
+    from (
+      select offer.id from private.listings_on_offer(p_q, p_scale, p_cat, null) offer
+      where p_cursor_id is null or (offer.created_at, offer.id) < (p_cursor_created, p_cursor_id)
+      order by offer.created_at desc, offer.id desc
+      limit private.page_size(p_limit, 20, 100)
+    ) page
+    join public.listings l on l.id = page.id
+    left join public.catalog_items c on c.id = l.catalog_item_id
+    order by l.created_at desc, l.id desc;
+end
+$$;
+grant execute on function
+  public.browse_listings(text, text, text, timestamptz, uuid, integer)
+to authenticated;
+
+-- A listing as signed-out readers see it: nothing about the meeting place or the seller's ratings.
+create function private.public_listing(p_listing public.listings) returns jsonb
+language sql stable set search_path = '' as $$
+  select jsonb_build_object(
+    'id', p_listing.id,
+    'price', p_listing.price,
+    'created_at', p_listing.created_at,
+    'edited_at', p_listing.edited_at,
+    'status', p_listing.status,
+    'custom_name', p_listing.custom_name,
+    'catalog_name', c.name,
+    'scale', p_listing.scale,
+    'catalog_scale', c.scale,
+    'resolved_scale', coalesce(p_listing.scale, c.scale),
+    'negotiable', p_listing.negotiable,
+    'authenticity', p_listing.authenticity,
+    'opened_state', p_listing.opened_state,
+    'box_state', p_listing.box_state,
+    'disclosures', p_listing.disclosures,
+    'joint_note', p_listing.joint_note,
+    'accessories_complete', p_listing.accessories_complete,
+    'box_condition', p_listing.box_condition,
+    'opened', p_listing.opened,
+    'trade_methods', p_listing.trade_methods,
+    'description', p_listing.description,
+    'images', private.listing_photos(p_listing.id),
+    'seller', jsonb_build_object(
+      'id', s.id, 'username', s.username, 'display_name', s.display_name, 'avatar_url', s.avatar_url
+    ),
+    'catalog', case when c.id is not null then jsonb_build_object(
+      'id', c.id, 'name', c.name, 'brand', c.brand, 'series', c.series, 'scale', c.scale
+    ) end,
+    'group', case when g.id is not null then jsonb_build_object(
+      'id', g.id, 'take_all_price', g.take_all_price
+    ) end
+  )
+  from public.profiles s
+  left join public.catalog_items c on c.id = p_listing.catalog_item_id
+  left join public.listing_groups g on g.id = p_listing.group_id
+  where s.id = p_listing.seller_id
+$$;
+
+-- A page of the listings on offer for signed-out readers, newest first, with the number of all.
+create function public.get_public_listings(
+  p_q text default null,
+  p_scale text default null,
+  p_cat text default null,
+  p_catalog_item_id uuid default null,
+  p_cursor jsonb default null,
+  p_limit integer default 20
+) returns jsonb
+language plpgsql stable security definer
+set search_path = '' set plan_cache_mode = force_custom_plan as $$
+declare
+  v_limit constant integer := private.page_size(p_limit, 20, 60);
+  v_cursor_created constant timestamptz := p_cursor ->> 'created_at';
+  v_cursor_id constant uuid := p_cursor ->> 'id';
+  v_records jsonb;
+begin
+  select jsonb_agg(private.public_listing(l) order by l.created_at desc, l.id desc)
+  into v_records
+  from (
+    select offer.id
+    from private.listings_on_offer(p_q, p_scale, p_cat, p_catalog_item_id) offer
+    where p_cursor is null or (offer.created_at, offer.id) < (v_cursor_created, v_cursor_id)
+    order by offer.created_at desc, offer.id desc
+    limit v_limit + 1
+  ) page
+  join public.listings l on l.id = page.id;
+  return private.keyset_page(v_records, v_limit, 'created_at') || jsonb_build_object(
+    'total', (
+      select count(*) from private.listings_on_offer(p_q, p_scale, p_cat, p_catalog_item_id)
+    )
+  );
+end
+$$;
+
+-- One listing for signed-out readers, while it is on offer.
+create function public.get_public_listing(p_id uuid) returns jsonb
+language sql stable security definer set search_path = '' as $$
+  select coalesce(
+    (
+      select jsonb_build_object('available', true, 'listing', private.public_listing(l))
+      from public.listings l
+      where l.id = p_id and l.status = 'active' and l.moderated_at is null
+    ),
+    jsonb_build_object('available', false)
+  )
+$$;
+
+grant execute on function
+  public.get_public_listings(text, text, text, uuid, jsonb, integer),
+  public.get_public_listing(uuid)
+to anon, authenticated;
+
+-- Wish-list alerts ------------------------------------------------------------------------------
+
+-- Trigger: tells members who want this product, or one of its other versions, of a new listing.
+create function private.notify_wishers() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.notify_member(wisher.user_id, 'wishlist_match', jsonb_build_object(
+    'catalog_item_id', new.catalog_item_id,
+    'listing_id', new.id,
+    'item_name', (select name from public.catalog_items where id = new.catalog_item_id),
+    'price', new.price
+  ))
+  from (
+    select distinct user_id from public.collection_items
+    where status = 'wanted'
+      and catalog_item_id = any (
+        array(select id from private.catalog_versions(new.catalog_item_id)) || new.catalog_item_id
+      )
+      and notify_on_listing
+      and (catalog_item_id = new.catalog_item_id or notify_other_versions)
+  ) wisher
+  where wisher.user_id <> new.seller_id
+    and not private.blocked_between(wisher.user_id, new.seller_id);
+  return null;
+end
+$$;
+create trigger notify_wishers after insert on public.listings
+  for each row when (new.status = 'active' and new.catalog_item_id is not null)
+  execute function private.notify_wishers();

@@ -1,0 +1,181 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+
+import { ban, block, newMember, operator, outcome, visitor, type Member } from './members'
+
+let backend: TestBackend
+let alice: Member
+let bob: Member
+beforeAll(async () => {
+  backend = await startBackend()
+  alice = await newMember(backend, { username: 'alice' })
+  bob = await newMember(backend, { username: 'bob' })
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+const follow = (who: Member, whom: Member) =>
+  who.client.from('follows').insert({ follower_id: who.id, followee_id: whom.id })
+
+const unread = async (member: Member) => {
+  const { data } = await member.client
+    .from('notifications')
+    .select('type, payload')
+    .eq('is_read', false)
+    .throwOnError()
+  return data
+}
+
+describe('follows, blocks and bells', () => {
+  test('a follow is told once, never to oneself and never across a block', async () => {
+    const [star, fan] = [await newMember(backend), await newMember(backend)]
+    expect(await outcome(follow(fan, star))).toBe('ok')
+    expect(await outcome(follow(fan, star))).toMatch(/^23505 /)
+    expect(await outcome(follow(fan, fan))).toMatch(/^42501 /)
+    expect(await outcome(follow({ ...fan, id: bob.id }, star))).toMatch(/^42501 /)
+    expect(await unread(star)).toEqual([{ type: 'follow', payload: { actor_id: fan.id } }])
+
+    await fan.client.from('follows').delete().eq('followee_id', star.id).throwOnError()
+    expect(await outcome(follow(fan, star))).toBe('ok')
+    expect(await unread(star)).toHaveLength(1)
+
+    await block(star, fan)
+    expect(await outcome(follow(fan, star))).toMatch(/^23505 /)
+    expect(await outcome(follow(star, fan))).toBe('P0001 blocked')
+  })
+
+  test('the blocked member does not learn of the block', async () => {
+    await block(await newMember(backend), bob)
+    const { data } = await bob.client.from('blocked_users').select().throwOnError()
+    expect(data).toEqual([])
+  })
+
+  test('bells are private and count once', async () => {
+    const bell = { subscriber_id: bob.id, target_type: 'category', target_id: 'shf' }
+    expect(await outcome(bob.client.from('subscriptions').insert(bell))).toBe('ok')
+    expect(await outcome(bob.client.from('subscriptions').insert(bell))).toMatch(/^23505 /)
+    const others = await alice.client.from('subscriptions').select().throwOnError()
+    expect(others.data).toEqual([])
+  })
+})
+
+describe('reports', () => {
+  test('each message of a conversation can be reported, each once', async () => {
+    const report = (message: number | null) =>
+      alice.client.from('reports').insert({
+        reporter_id: alice.id,
+        target_type: 'message',
+        target_id: bob.id,
+        target_message_id: message,
+        reason: '騷擾或霸凌',
+      })
+    expect(await outcome(report(1))).toBe('ok')
+    expect(await outcome(report(2))).toBe('ok')
+    expect(await outcome(report(2))).toMatch(/^23505 /)
+    expect(await outcome(alice.client.from('reports').select())).toMatch(/^42501 /)
+  })
+
+  test('too many in a minute are refused', async () => {
+    const { client, id } = await newMember(backend)
+    const answers: string[] = []
+    // Enough to reach the limit even when a new minute begins meanwhile.
+    for (let n = 0; n < 21; n++) {
+      const target = `00000000-0000-4000-8000-${String(n).padStart(12, '0')}`
+      const report = { reporter_id: id, target_type: 'post', target_id: target, reason: '其他' }
+      answers.push(await outcome(client.from('reports').insert(report)))
+    }
+    expect(new Set(answers)).toEqual(new Set(['ok', 'P0001 操作太頻繁，請稍候再試']))
+    expect(answers.indexOf('P0001 操作太頻繁，請稍候再試')).toBeGreaterThanOrEqual(10)
+  })
+})
+
+describe('categories', () => {
+  test.each([
+    [{ code: 'new', label: 'New', region: 'eu' }, 'region 只能是 cn/jp/us/ip/other'],
+    [
+      { code: 'New!', label: 'New', region: 'us' },
+      'code 格式不合（小寫英數與底線、開頭英數、長度 1-31）',
+    ],
+    [{ code: 'new', label: ' ', region: 'us' }, 'label 不可空'],
+    [{ code: 'figma', label: 'figma', region: 'jp' }, 'code figma 已存在'],
+  ])('moderators cannot add %j', async (row, message) => {
+    expect(await outcome(operator(backend).from('categories').insert(row))).toBe(`P0001 ${message}`)
+  })
+
+  test('the built-in ones stay as they are; everyone reads them', async () => {
+    const change = (values: object) =>
+      operator(backend).from('categories').update(values).eq('code', 'figma')
+    expect(await outcome(change({ label: 'x' }))).toBe('P0001 內建分類不可修改')
+    expect(await outcome(change({ active: false }))).toBe('P0001 內建分類不可停用')
+    const { count } = await visitor(backend)
+      .from('categories')
+      .select('*', { count: 'exact', head: true })
+      .eq('builtin', true)
+    expect(count).toBe(124)
+  })
+})
+
+describe('appeals', () => {
+  const appeal = (who: Member, kind: string, reason = 'please', ref: string | null = null) =>
+    outcome(who.client.rpc('submit_appeal', { p_kind: kind, p_ref_id: ref, p_reason: reason }))
+  const decide = (who: Member, status: string) =>
+    operator(backend)
+      .from('appeals')
+      .update({ status, resolve_note: 'note' })
+      .match({ user_id: who.id, status: 'pending' })
+      .throwOnError()
+
+  test('need a sanction and a reason', async () => {
+    expect(await appeal(bob, 'ban', ' \n')).toBe('P0001 請填寫申訴內容')
+    expect(await appeal(bob, 'ban')).toBe('P0001 目前沒有停權，無需申訴')
+    expect(await appeal(bob, 'trade_freeze')).toBe('P0001 目前沒有人工凍結，無需申訴')
+    expect(await appeal(bob, 'abandonment')).toBe('P0001 abandonment 申訴需指定被標記的案件')
+    expect(await appeal(bob, 'abandonment', 'no', alice.id)).toBe(
+      'P0001 找不到針對你且已成立的棄單標記，無法申訴',
+    )
+  })
+
+  test('one at a time, two a round, and a new ban opens a new round', async () => {
+    const member = await newMember(backend)
+    await ban(backend, member)
+    for (let round = 0; round < 2; round++) {
+      expect(await appeal(member, 'ban')).toBe('ok')
+      expect(await appeal(member, 'ban')).toBe('P0001 已有審核中的申訴，請等待結果')
+      await decide(member, 'rejected')
+    }
+    expect(await appeal(member, 'ban')).toBe('P0001 同一處分最多申訴兩次')
+
+    const sanction = (on: boolean) =>
+      operator(backend)
+        .from('profiles')
+        .update({ is_banned: on })
+        .eq('id', member.id)
+        .throwOnError()
+    await sanction(false)
+    await sanction(true)
+    expect(await appeal(member, 'ban')).toBe('ok')
+    await decide(member, 'approved')
+    expect(await outcome(follow(member, bob))).toBe('ok')
+    const { data } = await member.client
+      .from('appeals')
+      .select('status, resolve_note')
+      .order('created_at', { ascending: false })
+      .limit(1)
+      .throwOnError()
+    expect(data).toEqual([{ status: 'approved', resolve_note: 'note' }])
+  })
+
+  test('close when the sanction ends in another way', async () => {
+    const member = await newMember(backend)
+    await ban(backend, member)
+    await appeal(member, 'ban')
+    await operator(backend)
+      .from('profiles')
+      .update({ is_banned: false })
+      .eq('id', member.id)
+      .throwOnError()
+    const { data } = await member.client.from('appeals').select('status').throwOnError()
+    expect(data).toEqual([{ status: 'closed' }])
+  })
+})

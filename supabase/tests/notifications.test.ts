@@ -1,0 +1,114 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+
+import { newMember, operator, outcome, oweSecondFactor, type Member } from './members'
+
+let backend: TestBackend
+let alice: Member
+let bob: Member
+beforeAll(async () => {
+  backend = await startBackend()
+  alice = await newMember(backend, { username: 'alice' })
+  bob = await newMember(backend, { username: 'bob' })
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+const follow = (who: Member, whom: Member) =>
+  who.client.from('follows').insert({ follower_id: who.id, followee_id: whom.id })
+
+const unread = async (member: Member) => {
+  const { data } = await member.client
+    .from('notifications')
+    .select('type, payload')
+    .eq('is_read', false)
+    .throwOnError()
+  return data
+}
+
+describe('notifications', () => {
+  test('preferences decide what is stored; notices are read by their owner alone', async () => {
+    const [star, fan] = [await newMember(backend), await newMember(backend)]
+    const prefer = (inApp: boolean) =>
+      star.client
+        .from('notification_preferences')
+        .upsert(
+          { user_id: star.id, category: 'follow', in_app: inApp, push: null },
+          { onConflict: 'user_id,category' },
+        )
+        .throwOnError()
+    await prefer(false)
+    await follow(fan, star).throwOnError()
+    expect(await unread(star)).toEqual([])
+
+    await prefer(true)
+    await follow(bob, star).throwOnError()
+    expect(await unread(star)).toHaveLength(1)
+    const read = (who: Member) =>
+      who.client.from('notifications').update({ is_read: true }).eq('user_id', star.id).select('id')
+    expect((await read(fan)).data).toEqual([])
+    expect((await read(star)).data).toHaveLength(1)
+    expect(
+      await outcome(star.client.from('notifications').update({ type: 'x' }).gt('id', 0)),
+    ).toMatch(/^42501 /)
+  })
+
+  test('a device follows its last member and signs out while the second factor is due', async () => {
+    const member = await newMember(backend)
+    const claim = (who: Member) =>
+      who.client.rpc('claim_push_token', { p_token: 'device-1', p_device_type: 'android' })
+    const tokens = async () =>
+      (await operator(backend).from('push_tokens').select('user_id').throwOnError()).data
+    await claim(bob).throwOnError()
+    await claim(member).throwOnError()
+    expect(await tokens()).toEqual([{ user_id: member.id }])
+
+    const signOut = (who: Member) =>
+      who.client.from('push_tokens').delete().eq('expo_push_token', 'device-1').throwOnError()
+    await signOut(bob)
+    expect(await tokens()).toHaveLength(1)
+    await signOut(await oweSecondFactor(backend, member))
+    expect(await tokens()).toEqual([])
+  })
+})
+
+describe('announcements', () => {
+  const write = (values: object) =>
+    operator(backend).from('announcements').insert(values).select('id').single()
+
+  test('reach every member until dismissed', async () => {
+    const { data } = await write({
+      title: '新功能',
+      body: '內容',
+      link_type: 'url',
+      link_value: 'x',
+    })
+    const id = data!.id
+    expect(await unread(bob)).toContainEqual({
+      type: 'announcement',
+      payload: { announcement_id: id, message: '新功能' },
+    })
+    const active = async () => (await alice.client.rpc('get_active_announcement')).data
+    expect(await active()).toMatchObject({ id, title: '新功能', image_url: null })
+    const click = (source: string) =>
+      alice.client.rpc('record_announcement_click', { p_id: id, p_source: source })
+    expect(await outcome(click('popup'))).toBe('ok')
+    for (let time = 0; time < 2; time++) {
+      expect(await outcome(alice.client.rpc('dismiss_announcement', { p_id: id }))).toBe('ok')
+    }
+    expect(await active()).toBeNull()
+    const kept = await alice.client.rpc('get_announcement', { p_id: id })
+    expect(kept.data).toMatchObject({ id })
+  })
+
+  test.each([
+    [{ title: ' ', body: 'b' }, 'title 不可空'],
+    [{ title: 't', body: '' }, 'body 不可空'],
+    [{ title: 't', body: 'b', expires_at: '2020-01-01' }, '下架時間必須是未來時間'],
+    [{ title: 't', body: 'b', link_type: 'shop', link_value: 'x' }, 'link_type 不合法'],
+    [{ title: 't', body: 'b', link_type: 'post' }, '選了連結類型就要填目標（ID 或網址）'],
+  ])('operators cannot publish %j', async (values, message) => {
+    expect(await outcome(write(values))).toBe(`P0001 ${message}`)
+  })
+})
