@@ -1,5 +1,5 @@
-import { act, fireEvent } from '@testing-library/react-native'
-import { renderRouter, screen } from 'expo-router/testing-library'
+import { act, fireEvent, screen } from '@testing-library/react-native'
+import { renderRouter } from 'expo-router/testing-library'
 import { Text } from 'react-native'
 
 import { i18n } from '@/lib/core/i18n'
@@ -39,16 +39,16 @@ beforeEach(() => {
 
 test('a visitor switches between the public tabs and is asked to sign in for the others', () => {
   beginAs(people.visitor)
-  openTabs()
+  const app = openTabs()
   press('Search')
-  expect(screen.getPathname()).toBe('/discover')
+  expect(app.getPathname()).toBe('/discover')
   for (const [tab, target, kind] of [
     ['Post', '/(tabs)/compose', 'post'],
     ['Collection', '/(tabs)/collection', 'general'],
     ['Me', '/(tabs)/profile', 'general'],
   ] as const) {
     press(tab)
-    expect(screen.getPathname()).toBe('/discover')
+    expect(app.getPathname()).toBe('/discover')
     expect(usePublicAuthDialogStore.getState().intent).toEqual({ target, kind })
   }
 })

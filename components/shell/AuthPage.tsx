@@ -42,7 +42,12 @@ export function AuthHeading({
       <Text accessibilityRole="header" className="text-center text-2xl text-ink font-display">
         {title}
       </Text>
-      <Text className="text-center text-base text-muted">{body}</Text>
+      <Text
+        textBreakStrategy="balanced"
+        className="text-center text-base text-muted web:text-balance"
+      >
+        {body}
+      </Text>
     </View>
   )
 }

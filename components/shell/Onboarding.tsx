@@ -40,11 +40,11 @@ function OnboardingForm() {
     <AuthForm>
       <TextLink
         link
-        className="-mr-2 -mt-4 self-end"
+        align="end"
         label={t('browse.skip')}
         onPress={() => router.replace('/(tabs)')}
       />
-      <View className="gap-6 pt-2">
+      <View className="gap-5 pt-2">
         <View className="gap-2">
           <Text accessibilityRole="header" className="text-3xl text-ink font-display">
             {t('onboarding.minimal.title')}
@@ -65,6 +65,8 @@ function OnboardingForm() {
             onSelect={form.toggleCategory}
             variant="accent"
             size="md"
+            // Half a row shows that there is more to scroll to.
+            maxHeight={284}
           />
         </View>
 

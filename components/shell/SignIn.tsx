@@ -95,7 +95,10 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
       <AuthForm>
         <View className="items-center gap-3 pb-8">
           <BrandWordmark height={30} color={accent} />
-          <Text className="text-center text-base text-muted">
+          <Text
+            textBreakStrategy="balanced"
+            className="text-center text-base text-muted web:text-balance"
+          >
             {contextHint ?? t('signIn.tagline')}
           </Text>
         </View>

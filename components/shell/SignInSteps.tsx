@@ -103,7 +103,12 @@ export function CodeStep({ email, code, onChange, busy, onSubmit, onChangeEmail 
   const isComplete = code.length === 6
   return (
     <View className="gap-4">
-      <Text className="text-center text-base text-ink">{prompt}</Text>
+      <Text
+        textBreakStrategy="balanced"
+        className="text-center text-base text-ink web:text-balance"
+      >
+        {prompt}
+      </Text>
       <CodeField
         label={prompt}
         value={code}

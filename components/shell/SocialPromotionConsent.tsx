@@ -34,7 +34,7 @@ export function SocialPromotionConsent({
       </ConsentCheckbox>
       <TextLink
         link
-        className="-ml-2 self-start"
+        align="start"
         label={t('socialPromotion.details')}
         onPress={() => openDocument(CONSENT_LEGAL_URLS.terms)}
       />

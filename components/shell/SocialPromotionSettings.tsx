@@ -51,11 +51,7 @@ function PromotionSettingsForm({
       </View>
       {enabled === null ? (
         loadFailed && (
-          <TextLink
-            className="-ml-2 self-start"
-            label={t('socialPromotion.retry')}
-            onPress={() => void load()}
-          />
+          <TextLink align="start" label={t('socialPromotion.retry')} onPress={() => void load()} />
         )
       ) : (
         <>

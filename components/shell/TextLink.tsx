@@ -1,5 +1,11 @@
 import { Pressable, Text } from 'react-native'
 
+const ALIGNMENTS = {
+  start: '-ml-2 self-start',
+  center: 'self-center',
+  end: '-mr-2 self-end',
+} as const
+
 interface TextLinkProps {
   label: string
   onPress: () => void
@@ -8,7 +14,8 @@ interface TextLinkProps {
   quiet?: boolean
   /** Announced as a link: it leads to another page. */
   link?: boolean
-  className?: string
+  /** Stands at the start of its line, as part of a text, or at its end. */
+  align?: keyof typeof ALIGNMENTS
 }
 
 export function TextLink({
@@ -17,7 +24,7 @@ export function TextLink({
   disabled = false,
   quiet = false,
   link = false,
-  className = 'self-center',
+  align = 'center',
 }: TextLinkProps) {
   return (
     <Pressable
@@ -25,10 +32,10 @@ export function TextLink({
       accessibilityState={{ disabled }}
       disabled={disabled}
       onPress={onPress}
-      className={`min-h-11 justify-center px-2 active:opacity-60 ${disabled ? 'opacity-40' : ''} ${className}`}
+      className={`min-h-11 justify-center px-2 active:opacity-60 ${disabled ? 'opacity-40' : ''} ${ALIGNMENTS[align]}`}
     >
       <Text
-        className={`text-center text-sm ${quiet ? 'text-muted underline' : 'font-semibold text-accent'}`}
+        className={`text-sm ${align === 'center' ? 'text-center' : ''} ${quiet ? 'text-muted underline' : 'font-semibold text-accent'}`}
       >
         {label}
       </Text>

@@ -1,1 +1,1 @@
-export { default } from './react-native-webview'
+export { default, WebView } from './react-native-webview'

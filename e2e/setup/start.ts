@@ -49,18 +49,21 @@ export default async function start() {
 
 function buildApp(): string {
   const folder = mkdtempSync(join(tmpdir(), 'tandrelix-web-'))
+  const build = join(folder, 'build')
   const { status } = spawnSync(
     process.execPath,
-    ['node_modules/expo/bin/cli', 'export', '--platform', 'web', '--output-dir', folder],
+    ['node_modules/expo/bin/cli', 'export', '--platform', 'web', '--output-dir', build],
     {
       stdio: ['ignore', 'ignore', 'inherit'],
       env: {
         ...process.env,
         EXPO_OFFLINE: '1',
+        // The bundler's shared cache would keep the addresses of an earlier build.
+        TMPDIR: folder,
         EXPO_PUBLIC_SUPABASE_URL: `http://127.0.0.1:${BACKEND_PORT}`,
       },
     },
   )
   if (status !== 0) throw new Error('The app could not be built for the browser.')
-  return folder
+  return build
 }

@@ -7,13 +7,14 @@ const LOCAL_BACKEND = 'http://127.0.0.1:54321'
 const LOCAL_ANON_KEY =
   'eyJhbGciOiJIUzI1NiIsInR5cCI6IkpXVCJ9.eyJpc3MiOiJzdXBhYmFzZSIsInJlZiI6ImxvY2FsZGV2ZWxvcG1lbnRvbmx5Iiwicm9sZSI6ImFub24iLCJpYXQiOjE3MDAwMDAwMDAsImV4cCI6MjAxNTM2MDAwMH0.S5RZ28ZyAInHSiRRPAu10gr3wuZD7OLEVUWoCuauVg4'
 
+const supabaseUrl = process.env.EXPO_PUBLIC_SUPABASE_URL || LOCAL_BACKEND
+
 export const settings = {
   /** The hosted backend and the key of its signed-out readers. */
-  supabaseUrl: process.env.EXPO_PUBLIC_SUPABASE_URL || LOCAL_BACKEND,
+  supabaseUrl,
   supabaseAnonKey: process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY || LOCAL_ANON_KEY,
   /** Where public pictures are read: `<base>/<bucket>/<path>`. */
-  imageCdnBase:
-    process.env.EXPO_PUBLIC_IMAGE_CDN_BASE || `${LOCAL_BACKEND}/storage/v1/object/public`,
+  imageCdnBase: process.env.EXPO_PUBLIC_IMAGE_CDN_BASE || `${supabaseUrl}/storage/v1/object/public`,
   /** Product analytics; none without a key. */
   postHogKey: process.env.EXPO_PUBLIC_POSTHOG_KEY || '',
   postHogHost: process.env.EXPO_PUBLIC_POSTHOG_HOST || 'https://eu.i.posthog.com',
@@ -22,7 +23,8 @@ export const settings = {
   /** The project under which push tokens are issued. */
   pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '',
   /** The default is hCaptcha's public key for tests. */
-  hcaptchaSiteKey: process.env.EXPO_PUBLIC_HCAPTCHA_SITE_KEY || '10000000-ffff-ffff-ffff-000000000001',
+  hcaptchaSiteKey:
+    process.env.EXPO_PUBLIC_HCAPTCHA_SITE_KEY || '10000000-ffff-ffff-ffff-000000000001',
   hcaptchaBaseUrl: process.env.EXPO_PUBLIC_HCAPTCHA_BASE_URL || 'https://hcaptcha.com',
   /** The product's web site: share links, and the legal documents below it. */
   webBaseUrl: process.env.EXPO_PUBLIC_WEB_BASE_URL || 'https://tandrelix.example',
@@ -31,8 +33,7 @@ export const settings = {
   /** The account that a store reviewer signs in to with a password; none when empty. */
   demoReviewEmail: process.env.EXPO_PUBLIC_DEMO_REVIEW_EMAIL || '',
   /** Member id of the news account, whose posts the feeds mix in; the backend knows the same one. */
-  newsAccountId:
-    process.env.EXPO_PUBLIC_NEWS_ACCOUNT_ID || '00000000-0000-4000-8000-000000000002',
+  newsAccountId: process.env.EXPO_PUBLIC_NEWS_ACCOUNT_ID || '00000000-0000-4000-8000-000000000002',
   /** A page that plays the short video named by its parameter `v`; none shows a picture instead. */
   shortPlayerUrl: process.env.EXPO_PUBLIC_SHORT_PLAYER_URL || '',
   /** The page of the 3D cabinet designer; empty hides it. */

@@ -1,5 +1,6 @@
 import { withoutNewsBot } from '@/lib/feed/newsAccount'
 import { FEED_PAGE_SIZE, type FeedTab } from '@/lib/feed/postRecords'
+import { uniqueById } from '@/lib/feed/uniqueById'
 
 export const NEWS_EVERY_EXPLORE = 7
 export const NEWS_EVERY_FOLLOWING = 5
@@ -68,12 +69,6 @@ export function interleaveFollowingPosts<Post extends { author_id: string }>(
   return spread
 }
 
-/** Pages in a random order or around new posts may repeat a post; a list shows it once. */
-function uniquePosts<Post extends { id: string }>(posts: readonly Post[]): Post[] {
-  const seen = new Set<string>()
-  return posts.filter(({ id }) => !seen.has(id) && seen.add(id))
-}
-
 interface HomeList<Post> {
   tab: FeedTab
   pages: readonly (readonly Post[])[]
@@ -90,7 +85,8 @@ export function homeFeedPosts<Post extends { id: string; author_id: string }>({
   hasNextPage,
 }: HomeList<Post>): Post[] {
   const isFollowing = tab === 'following'
-  const posts = uniquePosts(isFollowing ? interleaveFollowingPosts(pages) : pages.flat())
+  // A page may repeat posts of the pages before it: the list moved on in the meantime.
+  const posts = uniqueById(isFollowing ? interleaveFollowingPosts(pages) : pages.flat())
   if (!news) return posts
   return interleaveBotPosts(posts, news, newsEvery(tab), isFollowing && !hasNextPage)
 }

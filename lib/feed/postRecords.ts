@@ -32,8 +32,8 @@ export const feedRows = (source: 'posts' = 'posts') =>
     .order('id', { ascending: false })
     .order('sort_order', { referencedTable: 'post_images' })
     .order('sort_order', { referencedTable: 'post_videos' })
-type FeedRow = QueryData<ReturnType<typeof feedRows>>[number]
 
+type FeedRow = QueryData<ReturnType<typeof feedRows>>[number]
 
 export type PostImageRecord = Omit<FeedRow['post_images'][number], 'crop'> & {
   /** Null for the whole picture. */

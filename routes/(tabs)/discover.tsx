@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function Discover() {
-  return <ComingScreen title="tabs:discover" />
-}
+export { Discover as default } from '@/components/feed/Discover'

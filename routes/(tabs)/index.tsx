@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function Feed() {
-  return <ComingScreen title="tabs:home" />
-}
+export { Feed as default } from '@/components/feed/Feed'

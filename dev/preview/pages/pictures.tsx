@@ -24,7 +24,7 @@ const MAX_PHOTOS = 9
 const CARD = 160
 
 /** The way of a photo from the library through the crop dialog into storage and back. */
-export function PicturesPage() {
+export default function PicturesPage() {
   const { t } = useTranslation(['compose', 'common'])
   const userId = useSessionStore((state) => state.session?.user.id)
   const [photos, setPhotos] = useState<Photo[]>([])
@@ -85,7 +85,13 @@ export function PicturesPage() {
   return (
     <ScrollView className="flex-1 bg-paper" contentContainerClassName="gap-4 p-4">
       <View className="flex-row gap-2">
-        <Button label={t('album.sourceTitle')} icon="images" onPress={() => setPickerOpen(true)} />
+        <View testID="pick">
+          <Button
+            label={t('album.sourceTitle')}
+            icon="images"
+            onPress={() => setPickerOpen(true)}
+          />
+        </View>
         <Button
           label="Upload"
           variant="secondary"

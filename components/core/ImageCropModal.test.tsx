@@ -1,0 +1,97 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native'
+import { StyleSheet } from 'react-native'
+import { State } from 'react-native-gesture-handler'
+import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-handler/jest-utils'
+
+import { ImageCropModal } from '@/components/core/ImageCropModal'
+import { i18n } from '@/lib/core/i18n'
+
+const onDone = jest.fn()
+const onCancel = jest.fn()
+beforeEach(() => jest.clearAllMocks())
+
+type Props = Partial<React.ComponentProps<typeof ImageCropModal>>
+const dialog = (props: Props = {}) => (
+  <ImageCropModal
+    uri="file:///a"
+    srcWidth={4000}
+    srcHeight={2000}
+    onDone={onDone}
+    onCancel={onCancel}
+    {...props}
+  />
+)
+
+type ButtonText = `compose:crop.${'action' | 'exit' | 'useOriginal'}`
+const press = (key: ButtonText) =>
+  fireEvent.press(screen.getByRole('button', { name: i18n.t(key) }))
+const choices = () =>
+  screen.queryAllByRole('radio').map(({ props }) => props.accessibilityLabel as string)
+const frameStyle = () => StyleSheet.flatten(screen.getByTestId('crop-frame').props.style)
+
+test('an image that may keep its shape starts whole', () => {
+  render(dialog())
+  expect(choices()).toEqual([i18n.t('compose:crop.original'), '1:1', '4:5', '1.91:1'])
+  press('compose:crop.useOriginal')
+  expect(onDone).toHaveBeenCalledWith(null)
+})
+
+test('any other starts as a square, and so does the next one', () => {
+  const { rerender } = render(dialog({ allowOriginal: false }))
+  expect(choices()).toEqual(['1:1', '4:5', '1.91:1'])
+  press('compose:crop.action')
+  expect(onDone).toHaveBeenLastCalledWith({ x: 0.25, y: 0, w: 0.5, h: 1 })
+
+  fireEvent.press(screen.getByRole('radio', { name: '4:5' }))
+  press('compose:crop.action')
+  expect(onDone).toHaveBeenLastCalledWith({ x: 0.3, y: 0, w: 0.4, h: 1 })
+
+  rerender(dialog({ allowOriginal: false, uri: 'file:///b' }))
+  expect(screen.getByRole('radio', { name: '1:1' })).toBeChecked()
+})
+
+test('sliding zooms and one finger moves the image, never off the frame', async () => {
+  render(dialog({ lockRatio: 1 }))
+  const { width } = screen.getByRole('adjustable').props.style
+  await act(async () => {
+    fireGestureHandler(getByGestureTestId('zoom-slider'), [
+      { state: State.BEGAN, x: width / 5 },
+      { state: State.ACTIVE, x: width / 5 },
+      { state: State.END, x: width / 5 },
+    ])
+    fireGestureHandler(getByGestureTestId('crop-pan'), [
+      { state: State.BEGAN, translationX: 0, translationY: 0 },
+      { state: State.ACTIVE, translationX: 0, translationY: 0 },
+      { translationX: 9999, translationY: -9999 },
+      { state: State.END, translationX: 9999, translationY: -9999 },
+    ])
+  })
+  press('compose:crop.action')
+  expect(onDone).toHaveBeenCalledWith({ x: 0, y: 0.5, w: 0.25, h: 0.5 })
+})
+
+test('a portrait is cut in a circle and has no other shapes to choose', () => {
+  render(dialog({ lockRatio: 1, circleMask: true }))
+  expect(choices()).toEqual([])
+  expect(screen.queryByText(i18n.t('compose:crop.lockedRatio'))).toBeNull()
+  const { width, height, borderRadius } = frameStyle()
+  expect([height, borderRadius]).toEqual([width, width / 2])
+})
+
+test('photos of one post are told why their shape is fixed, and can be left', () => {
+  const onExit = jest.fn()
+  render(dialog({ lockRatio: 0.8, onExit, cancelLabel: 'Remove' }))
+  expect(screen.getByText(i18n.t('compose:crop.lockedRatio'))).toBeVisible()
+  press('compose:crop.exit')
+  expect(onExit).toHaveBeenCalledTimes(1)
+  fireEvent.press(screen.getByRole('button', { name: 'Remove' }))
+  expect(onCancel).toHaveBeenCalledTimes(1)
+})
+
+test('an image of unknown size gives no crop, and without an image nothing shows', () => {
+  const { rerender } = render(dialog({ lockRatio: 1, srcWidth: 0 }))
+  press('compose:crop.action')
+  expect(onDone).toHaveBeenCalledWith(null)
+  rerender(dialog({ uri: undefined }))
+  expect(screen.queryByTestId('crop-frame')).toBeNull()
+})

@@ -1,0 +1,126 @@
+import { useTranslation } from 'react-i18next'
+import { Pressable, ScrollView, Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { CategoryChip } from '@/components/core/CategoryChip'
+import { Chip } from '@/components/core/Chip'
+import { Icon } from '@/components/core/Icon'
+import { IconButton } from '@/components/core/IconButton'
+import { Sheet } from '@/components/core/Sheet'
+import { TextField } from '@/components/core/TextField'
+import type { CategoryDisplayGroup } from '@/lib/core/categories'
+
+interface CategoryFilterModalProps {
+  open: boolean
+  onClose: () => void
+  catQuery: string
+  setCatQuery: (text: string) => void
+  /** One of `regionTabs`; null for all. */
+  catRegion: CategoryDisplayGroup | null
+  setCatRegion: (region: CategoryDisplayGroup | null) => void
+  regionTabs: readonly { value: CategoryDisplayGroup | null; label: string }[]
+  /** The categories that match the text and the region. */
+  catList: readonly { value: string }[]
+  cat: string | null
+  setCat: (cat: string | null | ((current: string | null) => string | null)) => void
+  onSubmitCatalog: () => void
+}
+
+/** Picks the one category that Discover shows. */
+export function CategoryFilterModal({
+  open,
+  onClose,
+  catQuery,
+  setCatQuery,
+  catRegion,
+  setCatRegion,
+  regionTabs,
+  catList,
+  cat,
+  setCat,
+  onSubmitCatalog,
+}: CategoryFilterModalProps) {
+  const { t } = useTranslation(['discover', 'wanted'])
+  const choose: typeof setCat = (choice) => {
+    setCat(choice)
+    onClose()
+  }
+  return (
+    <Sheet
+      visible={open}
+      onClose={onClose}
+      title={t('filter.title')}
+      action={<Button variant="ghost" size="sm" label={t('filter.close')} onPress={onClose} />}
+    >
+      <View className="gap-4 px-5 pt-1">
+        <TextField
+          icon="search"
+          placeholder={t('filter.searchPlaceholder')}
+          value={catQuery}
+          onChangeText={setCatQuery}
+          autoCorrect={false}
+          autoCapitalize="none"
+          right={
+            catQuery !== '' && (
+              <IconButton
+                icon="close-circle"
+                iconSize={18}
+                iconClassName="text-muted"
+                label={t('wanted:create.clear')}
+                onPress={() => setCatQuery('')}
+                className="-mr-3"
+              />
+            )
+          }
+        />
+        <View accessibilityRole="radiogroup" className="flex-row flex-wrap gap-2">
+          {regionTabs.map(({ value, label }) => (
+            <Chip
+              key={value ?? 'all'}
+              radio
+              label={label}
+              selected={value === catRegion}
+              onPress={() => setCatRegion(value)}
+            />
+          ))}
+        </View>
+        <ScrollView
+          style={{ maxHeight: 320 }}
+          keyboardShouldPersistTaps="handled"
+          nestedScrollEnabled
+        >
+          {catList.length > 0 ? (
+            <View className="flex-row flex-wrap gap-2">
+              {catList.map(({ value }) => (
+                <CategoryChip
+                  key={value}
+                  code={value}
+                  variant="color"
+                  selected={value === cat}
+                  disabled={false}
+                  onPress={() => choose((current) => (current === value ? null : value))}
+                />
+              ))}
+            </View>
+          ) : (
+            <Text className="py-8 text-center text-sm text-muted">{t('filter.empty')}</Text>
+          )}
+        </ScrollView>
+        <Pressable
+          accessibilityRole="button"
+          onPress={() => {
+            onClose()
+            onSubmitCatalog()
+          }}
+          className="min-h-11 flex-row items-center justify-center gap-2 rounded-xl border border-dashed border-accent/60 px-4 py-2.5 active:opacity-70"
+        >
+          <Icon name="add" size={18} className="text-accent" />
+          <Text className="shrink text-center text-sm font-semibold text-accent">
+            {t('filter.submit')}
+          </Text>
+        </Pressable>
+        {cat && <Button variant="ghost" label={t('filter.clear')} onPress={() => choose(null)} />}
+      </View>
+    </Sheet>
+  )
+}

@@ -1,0 +1,100 @@
+import { useEffect, useEffectEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { ContestHub } from '@/components/contests/ContestHub'
+import { CatalogResults } from '@/components/feed/CatalogResults'
+import { CategoryFilterModal } from '@/components/feed/CategoryFilterModal'
+import { FilterChips, ModeChips, ScaleChips } from '@/components/feed/DiscoverFilters'
+import { DiscoverInfoLine } from '@/components/feed/DiscoverInfoLine'
+import { DiscoverSearchBar, MarketRow } from '@/components/feed/DiscoverSearchBar'
+import { MemberResults } from '@/components/feed/MemberResults'
+import { PostResults } from '@/components/feed/PostResults'
+import { SlidingBar } from '@/components/feed/SlidingBar'
+import { CATEGORY_DISPLAY_GROUPS, filterCategoriesByDisplayGroup } from '@/lib/core/categories'
+import { useCategories } from '@/lib/core/categoryStore'
+import { useInsets } from '@/lib/core/theme'
+import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
+import { useContestColors } from '@/lib/contests/look'
+import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverControls'
+import { useDiscoverReports } from '@/lib/feed/discoverReports'
+import { useDiscoverResults } from '@/lib/feed/discoverResults'
+import { useSlidingHeader } from '@/lib/feed/slidingHeader'
+
+/** Until they have been measured. */
+const CONTROLS_HEIGHT = 260
+
+/** The second tab: search and browse posts, contests, the catalog and members. */
+export function Discover() {
+  const discover = useDiscoverControls()
+  const results = useDiscoverResults(discover)
+  useDiscoverReports(discover, results)
+  const { mode, searchTerm, sort, cat, scale } = discover
+  const header = useSlidingHeader(useInsets().top + CONTROLS_HEIGHT)
+  const { c } = useContestColors()
+  const column = useDesktopColumn()
+  const scrollStyle = useDesktopScroll()
+
+  // Whatever comes next begins at its top, below the controls.
+  const showControls = useEffectEvent(header.show)
+  useEffect(() => showControls(), [mode, searchTerm, sort, cat, scale])
+
+  const isContests = mode === 'contests'
+  const hasFilters = mode !== 'users' && !isContests
+  return (
+    <View style={isContests && { backgroundColor: c.bg }} className="flex-1 bg-paper">
+      <SlidingBar header={header} className={isContests ? '' : 'bg-paper'}>
+        <View className="gap-2.5 pb-3">
+          <DiscoverSearchBar discover={discover} />
+          <MarketRow />
+          <ModeChips discover={discover} />
+          {hasFilters && <FilterChips discover={discover} />}
+          {hasFilters && <DiscoverInfoLine discover={discover} />}
+          {discover.scaleExpanded && !isContests && <ScaleChips discover={discover} />}
+        </View>
+      </SlidingBar>
+      <CategoryFilter discover={discover} />
+      {isContests && (
+        <ContestHub
+          embedded
+          scrollStyle={scrollStyle}
+          contentStyle={[{ paddingTop: header.topH }, column]}
+        />
+      )}
+      {mode === 'users' && <MemberResults header={header} searchTerm={searchTerm} {...results} />}
+      {mode === 'catalog' && (
+        <CatalogResults header={header} onSubmitCatalog={discover.goSubmitCatalog} {...results} />
+      )}
+      {(mode === 'posts' || mode === 'both') && (
+        <PostResults header={header} discover={discover} results={results} />
+      )}
+    </View>
+  )
+}
+
+function CategoryFilter({ discover }: { discover: DiscoverControls }) {
+  const { t } = useTranslation(['discover', 'categories'])
+  const { categories } = useCategories()
+  const { open, catQuery, setCatQuery, catRegion, setCatRegion, cat } = discover
+  return (
+    <CategoryFilterModal
+      open={open}
+      onClose={discover.closePicker}
+      catQuery={catQuery}
+      setCatQuery={setCatQuery}
+      catRegion={catRegion}
+      setCatRegion={setCatRegion}
+      regionTabs={[
+        { value: null, label: t('regionAll') },
+        ...CATEGORY_DISPLAY_GROUPS.map((value) => ({
+          value,
+          label: t(`categories:group.${value}`),
+        })),
+      ]}
+      catList={filterCategoriesByDisplayGroup(catQuery, catRegion, categories)}
+      cat={cat}
+      setCat={discover.changeCat}
+      onSubmitCatalog={discover.goSubmitCatalog}
+    />
+  )
+}

@@ -1,0 +1,116 @@
+import type { PropsWithChildren } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ScrollView, View } from 'react-native'
+
+import { Chip } from '@/components/core/Chip'
+import { FilterChip } from '@/components/feed/FilterChip'
+import { hexOf, labelOf } from '@/lib/core/categoryStore'
+import { SCALES } from '@/lib/core/constants'
+import { scaleLabel } from '@/lib/core/optionLabels'
+import type { DiscoverControls } from '@/lib/feed/discoverControls'
+import { categoryPickerLabelKey } from '@/lib/feed/discoverEntry'
+import { MODES, type DiscoverMode } from '@/lib/feed/discoverModes'
+
+const SHOWN_MODES = MODES.flatMap(({ key }): DiscoverMode[] => {
+  if (key === 'newproduct') return []
+  return key === 'both' ? [key, 'contests'] : [key]
+})
+const SORTS = ['random', 'new', 'hot'] as const
+
+const ChipRow = ({ children }: PropsWithChildren) => (
+  <ScrollView
+    horizontal
+    showsHorizontalScrollIndicator={false}
+    keyboardShouldPersistTaps="handled"
+    className="grow-0"
+    contentContainerClassName="gap-2 px-4"
+  >
+    {children}
+  </ScrollView>
+)
+
+interface DiscoverFiltersProps {
+  discover: DiscoverControls
+}
+
+export function ModeChips({ discover }: DiscoverFiltersProps) {
+  const { t } = useTranslation('discover')
+  return (
+    <View accessibilityRole="radiogroup" className="flex-row flex-wrap gap-2 px-4">
+      {SHOWN_MODES.map((mode) => (
+        <Chip
+          key={mode}
+          radio
+          label={t(`mode.${mode}`)}
+          selected={mode === discover.mode}
+          onPress={() => discover.changeMode(mode)}
+        />
+      ))}
+    </View>
+  )
+}
+
+/** Order, category and scale of the results, in one row that scrolls sideways. */
+export function FilterChips({ discover }: DiscoverFiltersProps) {
+  const { t } = useTranslation('discover')
+  const { mode, cat, scale, scaleExpanded } = discover
+  const category = cat && labelOf(cat)
+  return (
+    <ChipRow>
+      {mode !== 'catalog' &&
+        SORTS.map((sort) => (
+          <Chip
+            key={sort}
+            radio
+            label={t(`sort.${sort}`)}
+            selected={sort === discover.sort}
+            onPress={() => discover.changeSort(sort)}
+          />
+        ))}
+      {category ? (
+        <FilterChip
+          isSet
+          label={category}
+          color={hexOf(cat)}
+          accessibilityLabel={t('guide.clearCategoryNamed', { category })}
+          onPress={() => discover.changeCat(null)}
+        />
+      ) : (
+        <FilterChip
+          isSet={false}
+          label={t(categoryPickerLabelKey(mode) ?? 'guide.chooseCategory')}
+          onPress={discover.chooseFromStart}
+        />
+      )}
+      {scale ? (
+        <FilterChip isSet label={scaleLabel(scale)} onPress={() => discover.changeScale(null)} />
+      ) : (
+        <FilterChip
+          isSet={false}
+          label={t('addScale')}
+          expanded={scaleExpanded}
+          onPress={() => discover.expandScales(!scaleExpanded)}
+        />
+      )}
+    </ChipRow>
+  )
+}
+
+export function ScaleChips({ discover }: DiscoverFiltersProps) {
+  return (
+    <ChipRow>
+      {SCALES.map((scale) => (
+        <Chip
+          key={scale}
+          look="soft"
+          label={scaleLabel(scale)}
+          selected={scale === discover.scale}
+          onPress={() => {
+            discover.changeScale(scale === discover.scale ? null : scale)
+            discover.expandScales(false)
+          }}
+        />
+      ))}
+    </ChipRow>
+  )
+}

@@ -1,0 +1,82 @@
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { Icon } from '@/components/core/Icon'
+import { IconButton } from '@/components/core/IconButton'
+import { TextField } from '@/components/core/TextField'
+import type { DiscoverControls } from '@/lib/feed/discoverControls'
+import { useOpenMarket } from '@/lib/shell/marketEntry'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
+
+export function DiscoverSearchBar({ discover }: { discover: DiscoverControls }) {
+  const { t } = useTranslation(['discover', 'leaderboard', 'wanted'])
+  const signInFirst = usePublicAuthAction()
+  const { mode, searchText, cat, open, changeQ } = discover
+  const hasFilter = mode !== 'users' && mode !== 'contests'
+  return (
+    <View className="flex-row items-center gap-1 pl-4 pr-2">
+      <TextField
+        className="min-w-0 flex-1"
+        icon="search"
+        placeholder={t(`placeholder.${mode}`)}
+        value={searchText}
+        onChangeText={changeQ}
+        editable={mode !== 'contests'}
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="search"
+        right={
+          searchText !== '' && (
+            <IconButton
+              icon="close-circle"
+              iconSize={18}
+              iconClassName="text-muted"
+              label={t('wanted:create.clear')}
+              onPress={() => changeQ('')}
+              className="-mr-3"
+            />
+          )
+        }
+      />
+      {hasFilter && (
+        <IconButton
+          icon={cat ? 'funnel' : 'funnel-outline'}
+          iconSize={20}
+          iconClassName={cat ? 'text-white' : 'text-muted'}
+          label={t('filter.title')}
+          selected={!!cat}
+          onPress={open ? discover.closePicker : discover.openPicker}
+          className={cat ? 'bg-accent' : ''}
+        />
+      )}
+      <IconButton
+        icon="trophy-outline"
+        iconSize={22}
+        iconClassName="text-muted"
+        label={t('leaderboard:title')}
+        onPress={() => signInFirst('/leaderboard')}
+      />
+    </View>
+  )
+}
+
+export function MarketRow() {
+  const { t } = useTranslation('discover')
+  const openMarket = useOpenMarket('discover')
+  return (
+    <Pressable
+      accessibilityRole="button"
+      onPress={openMarket}
+      className="mx-4 min-h-14 flex-row items-center gap-3 rounded-xl bg-accent/10 px-3.5 py-2 active:opacity-70"
+    >
+      <Icon name="storefront" size={22} className="text-accent" />
+      <View className="min-w-0 flex-1">
+        <Text className="text-sm font-bold text-ink">{t('guide.marketEntry')}</Text>
+        <Text numberOfLines={2} className="text-xs text-muted">
+          {t('guide.marketEntryHint')}
+        </Text>
+      </View>
+      <Icon name="chevron-forward" size={18} className="text-accent" />
+    </Pressable>
+  )
+}

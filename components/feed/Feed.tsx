@@ -1,0 +1,137 @@
+import type { FlashListRef, ListRenderItem } from '@shopify/flash-list'
+import { useScrollToTop } from 'expo-router'
+import { useRef } from 'react'
+import { View } from 'react-native'
+
+import { FeedSkeleton } from '@/components/core/Skeleton'
+import { FeedCard } from '@/components/feed/FeedCard'
+import { FeedHeader } from '@/components/feed/FeedHeader'
+import {
+  CardSeparator,
+  FeedEmpty,
+  FeedFailed,
+  FeedFooter,
+  LoadMore,
+} from '@/components/feed/FeedListParts'
+import { FeedTabBar } from '@/components/feed/FeedTabBar'
+import { HomeGuideSlot } from '@/components/feed/HomeGuideSlot'
+import { ListUnderHeader, UnderHeader } from '@/components/feed/ListUnderHeader'
+import { PostDialogs } from '@/components/feed/PostDialogs'
+import { SlidingBar } from '@/components/feed/SlidingBar'
+import { SuggestedFollows } from '@/components/feed/SuggestedFollows'
+import { useGuestMode } from '@/lib/core/session'
+import { useInsets } from '@/lib/core/theme'
+import { useContentWidth } from '@/lib/core/wideWindow'
+import { useChipHint } from '@/lib/feed/chipHint'
+import { useFeedActions } from '@/lib/feed/feedActions'
+import { useFeedView } from '@/lib/feed/feedView'
+import { useHomeFeed } from '@/lib/feed/homeFeed'
+import { useHomeGuide } from '@/lib/feed/homeGuide'
+import { usePostDialogs } from '@/lib/feed/postDialogs'
+import type { PostRecord } from '@/lib/feed/postRecords'
+import { useSlidingHeader } from '@/lib/feed/slidingHeader'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
+
+const HEADER_HEIGHT = 92
+/** Cards are often taller than the window: what counts is how much of it one takes. */
+const VISIBLE = { viewAreaCoveragePercentThreshold: 40 }
+
+/** The home screen: posts of the community under a header that makes room for them. */
+export function Feed() {
+  const { isGuestReader, isMemberReady, memberUid } = useGuestMode()
+  const view = useFeedView()
+  const { posts, source, refresh } = useHomeFeed(view.tab, view.sort, view.seed)
+  const { actions, likePendingId } = useFeedActions()
+  const dialogs = usePostDialogs()
+  const signInFirst = usePublicAuthAction()
+  const header = useSlidingHeader(useInsets().top + HEADER_HEIGHT)
+  const guide = useHomeGuide(isMemberReady, header.listNearTop)
+  const { hintPostId, onViewableItemsChanged, onDismissCategoryHint } = useChipHint(
+    guide.showChipHint,
+  )
+  const cardW = useContentWidth()
+  const list = useRef<FlashListRef<PostRecord>>(null)
+  useScrollToTop(list)
+
+  const toTop = () => list.current?.scrollToOffset({ offset: 0, animated: false })
+  const showFollowing = () => {
+    view.showFollowing()
+    toTop()
+  }
+
+  const renderCard: ListRenderItem<PostRecord> = ({ item, extraData }) => (
+    <FeedCard
+      item={item}
+      uid={memberUid}
+      cardW={cardW}
+      likePending={extraData.likePendingId === item.id}
+      showCategoryHint={extraData.hintPostId === item.id}
+      onDismissCategoryHint={onDismissCategoryHint}
+      {...actions}
+      {...dialogs.actions}
+    />
+  )
+  // Offline, the first page waits for the network; the reader should not wait for it unaware.
+  const hasFailed =
+    (source.isError && !source.isFetchNextPageError) || (source.isPending && source.isPaused)
+  const isLoading = source.isPending && !hasFailed
+
+  function renderEmpty() {
+    if (hasFailed) return <FeedFailed />
+    if (isGuestReader && source.hasNextPage) return <LoadMore source={source} />
+    if (memberUid && view.tab === 'following') return <SuggestedFollows />
+    return <FeedEmpty />
+  }
+
+  return (
+    <View className="flex-1 bg-paper">
+      <SlidingBar header={header} className="border-b border-line bg-surface">
+        <FeedHeader />
+        <FeedTabBar
+          selected={view.selected}
+          latestSort={view.latestSort}
+          onExplore={() => {
+            view.showExplore()
+            toTop()
+          }}
+          onFollowing={() => signInFirst('/(tabs)', showFollowing)}
+          onLatest={(by) => {
+            view.showLatest(by)
+            toTop()
+          }}
+        />
+      </SlidingBar>
+      {isLoading ? (
+        <UnderHeader header={header}>
+          <FeedSkeleton />
+        </UnderHeader>
+      ) : (
+        <ListUnderHeader
+          ref={list}
+          header={header}
+          data={hasFailed ? [] : posts}
+          renderItem={renderCard}
+          extraData={{ likePendingId, hintPostId }}
+          ItemSeparatorComponent={CardSeparator}
+          ListHeaderComponent={
+            view.tab === 'explore' ? <HomeGuideSlot {...guide} onGoFollow={showFollowing} /> : null
+          }
+          ListEmptyComponent={renderEmpty()}
+          ListFooterComponent={<FeedFooter source={source} />}
+          viewabilityConfig={VISIBLE}
+          onViewableItemsChanged={onViewableItemsChanged}
+          onEndReachedThreshold={1.5}
+          onEndReached={() => {
+            if (source.hasNextPage && !source.isFetchingNextPage) void source.fetchNextPage()
+          }}
+          refreshing={source.isRefetching && !source.isFetchingNextPage}
+          onRefresh={() => {
+            view.reshuffle()
+            void refresh()
+          }}
+        />
+      )}
+      <PostDialogs {...dialogs} />
+    </View>
+  )
+}

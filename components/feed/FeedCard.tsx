@@ -1,0 +1,164 @@
+import { memo } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { Avatar } from '@/components/core/Avatar'
+import { Icon } from '@/components/core/Icon'
+import { CardActions } from '@/components/feed/CardActions'
+import { CardCaption } from '@/components/feed/CardCaption'
+import { CardChips, ChipHint } from '@/components/feed/CardChips'
+import { CardSaleLine } from '@/components/feed/CardSaleLine'
+import { Handle } from '@/components/feed/Handle'
+import { ImageCarousel } from '@/components/feed/ImageCarousel'
+import { SpecChips } from '@/components/feed/SpecChips'
+import { carouselMedia } from '@/lib/feed/carouselMedia'
+import type { PostRecord } from '@/lib/feed/postRecords'
+
+/** Callbacks must keep their identity from render to render: see `FeedCard`. */
+export interface FeedCardProps {
+  item: PostRecord
+  /** The reader; none for a guest. */
+  uid: string | null | undefined
+  cardW: number
+  /** A like of this post is being written. */
+  likePending: boolean
+  onOpenDetail: (postId: string) => void
+  /** Without it, a tap on a picture opens the post. */
+  onPressImage?: (item: PostRecord, index: number) => void
+  onOpenComment: (postId: string) => void
+  onOpenPostMenu: (postId: string, isOwn: boolean) => void
+  onOpenAuthor: (authorId: string) => void
+  /** Both are told the state before the tap. */
+  onLike: (postId: string, liked: boolean) => void
+  onSave: (postId: string, saved: boolean) => void
+  onShowLikers: (postId: string) => void
+  onOpenSaleModal: (item: PostRecord) => void
+  onShare: (item: PostRecord) => void
+  onMention?: (username: string) => void
+  onOpenCategory?: (code: string) => void
+  onOpenScale?: (scale: string) => void
+  onOpenTag?: (tag: string) => void
+  showCategoryHint: boolean
+  onDismissCategoryHint: () => void
+}
+
+/**
+ * One post of a list. Lists draw their rows anew on every change of their data, so the card is
+ * a `memo`: it draws again only when one of its own props does change.
+ */
+export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
+  const { item, uid, cardW, likePending, onPressImage, onOpenDetail, onLike } = props
+  const { id } = item
+  const liked = item.liked_by_me ?? false
+  const saved = item.saved_by_me ?? false
+  const isOwn = item.author_id === uid
+  const figure = item.post_catalog_tags?.find((tag) => tag.catalog_items)?.catalog_items
+  const showsHint = props.showCategoryHint && !!props.onOpenCategory && !!item.categories?.length
+
+  const openDetail = () => onOpenDetail(id)
+  // The keys give every post fresh widgets where a list uses one card for several posts: what the
+  // reader did to one (reveal, expand, leaf through) must not show on the next.
+  return (
+    <View className="bg-surface pb-4">
+      <AuthorRow
+        item={item}
+        onOpenAuthor={() => props.onOpenAuthor(item.author_id)}
+        onOpenMenu={() => props.onOpenPostMenu(id, isOwn)}
+      />
+      <ImageCarousel
+        key={`media ${id}`}
+        images={carouselMedia(item.post_images, item.post_videos)}
+        width={cardW}
+        applyCrop
+        nsfw={item.is_nsfw}
+        onPressImage={(index) => (onPressImage ? onPressImage(item, index) : onOpenDetail(id))}
+        onDoubleTap={() => !liked && !likePending && onLike(id, false)}
+      />
+      <View className="gap-3 px-4 pt-3">
+        {figure && <SpecChips tag={figure} />}
+        <CardChips
+          categories={item.categories}
+          scale={item.scale}
+          hashtags={item.hashtags}
+          caption={item.caption}
+          onOpenCategory={props.onOpenCategory}
+          onOpenScale={props.onOpenScale}
+          onOpenTag={props.onOpenTag}
+        />
+        {showsHint && <ChipHint onDismiss={props.onDismissCategoryHint} />}
+        <CardActions
+          key={`actions ${id}`}
+          liked={liked}
+          likeCount={item.like_count}
+          likePending={likePending}
+          saved={saved}
+          commentCount={item.comment_count}
+          onLike={() => onLike(id, liked)}
+          onShowLikers={() => props.onShowLikers(id)}
+          onComment={() => props.onOpenComment(id)}
+          onShowComments={openDetail}
+          onShare={() => props.onShare(item)}
+          onSave={() => props.onSave(id, saved)}
+        />
+        <CardSaleLine
+          forSale={item.for_sale}
+          price={item.sale_price}
+          negotiable={item.sale_negotiable}
+          isOwn={isOwn}
+          onOpen={openDetail}
+          onEdit={() => props.onOpenSaleModal(item)}
+        />
+        <CardCaption
+          key={`caption ${id}`}
+          caption={item.caption}
+          isEdited={!!item.edited_at}
+          onOpen={openDetail}
+          onMention={props.onMention}
+        />
+      </View>
+    </View>
+  )
+})
+
+interface AuthorRowProps {
+  item: PostRecord
+  onOpenAuthor: () => void
+  onOpenMenu: () => void
+}
+
+function AuthorRow({ item: { author_id, profiles }, onOpenAuthor, onOpenMenu }: AuthorRowProps) {
+  const { t } = useTranslation(['feed', 'common'])
+  const name = profiles?.display_name || profiles?.username
+  return (
+    <View className="flex-row items-center gap-3 px-4 py-2">
+      <Pressable
+        accessibilityRole="button"
+        onPress={onOpenAuthor}
+        className="min-h-11 min-w-0 flex-1 flex-row items-center gap-2.5 active:opacity-60"
+      >
+        <Avatar
+          path={profiles?.avatar_url}
+          size={32}
+          name={name}
+          seed={author_id}
+          kind={profiles ? 'user' : 'deleted'}
+        />
+        <View className="min-w-0 flex-1">
+          <Text numberOfLines={1} className="text-sm font-bold text-ink">
+            {name || t('common:fallbackUserName')}
+          </Text>
+          <Handle username={profiles?.username} />
+        </View>
+      </Pressable>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={t('card.postOptions')}
+        hitSlop={8}
+        onPress={onOpenMenu}
+        className="active:opacity-60"
+      >
+        <Icon name="ellipsis-horizontal" size={18} className="text-muted" />
+      </Pressable>
+    </View>
+  )
+}

@@ -1,0 +1,54 @@
+import { useEffect, useRef } from 'react'
+import Animated, {
+  Easing,
+  useAnimatedStyle,
+  useReducedMotion,
+  useSharedValue,
+  withSequence,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated'
+
+import { Icon } from '@/components/core/Icon'
+
+interface LikeHeartProps {
+  liked: boolean
+  size: number
+  likedColor: string
+  idleColor: string
+}
+
+const pop = () =>
+  withSequence(
+    withTiming(1.3, { duration: 110, easing: Easing.out(Easing.quad) }),
+    withSpring(1, { damping: 8, stiffness: 240, mass: 1 }),
+  )
+const dip = () =>
+  withSequence(
+    withTiming(0.85, { duration: 80 }),
+    withSpring(1, { damping: 12, stiffness: 260, mass: 1 }),
+  )
+
+/** The picture of a like button; it moves when the like changes, not when it appears. */
+export function LikeHeart({ liked, size, likedColor, idleColor }: LikeHeartProps) {
+  const scale = useSharedValue(1)
+  const stillMotion = useReducedMotion()
+  const shown = useRef(liked)
+
+  useEffect(() => {
+    if (shown.current === liked) return
+    shown.current = liked
+    if (!stillMotion) scale.set(liked ? pop() : dip())
+  }, [liked, stillMotion, scale])
+
+  const style = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }))
+  return (
+    <Animated.View style={style}>
+      <Icon
+        name={liked ? 'heart' : 'heart-outline'}
+        size={size}
+        color={liked ? likedColor : idleColor}
+      />
+    </Animated.View>
+  )
+}

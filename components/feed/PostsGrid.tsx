@@ -1,0 +1,95 @@
+import { useRouter } from 'expo-router'
+import type { ReactElement } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Pressable, View } from 'react-native'
+
+import { CroppedImage } from '@/components/core/CroppedImage'
+import { Icon } from '@/components/core/Icon'
+import { Skeleton } from '@/components/core/Skeleton'
+import { FeedFooter } from '@/components/feed/FeedListParts'
+import { ListUnderHeader } from '@/components/feed/ListUnderHeader'
+import { publicThumbnailUrl, publicUrl } from '@/lib/core/imageAddresses'
+import { useContentWidth } from '@/lib/core/wideWindow'
+import type { DiscoverResults } from '@/lib/feed/discoverResults'
+import type { PostTile } from '@/lib/feed/discoverTiles'
+import type { SlidingHeader } from '@/lib/feed/slidingHeader'
+
+const COLUMNS = 3
+const useCellSide = () => Math.floor(useContentWidth() / COLUMNS)
+
+interface PostsGridProps extends Pick<DiscoverResults, 'postsQ'> {
+  header: SlidingHeader
+  tiles: readonly PostTile[]
+  /** Above the first row. */
+  top: ReactElement | null
+  empty: ReactElement
+  onRefresh: () => void
+}
+
+export function PostsGrid({ header, postsQ, tiles, top, empty, onRefresh }: PostsGridProps) {
+  const side = useCellSide()
+  return (
+    <ListUnderHeader
+      header={header}
+      data={tiles}
+      numColumns={COLUMNS}
+      renderItem={({ item }) => <GridCell tile={item} side={side} />}
+      ListHeaderComponent={top}
+      ListEmptyComponent={empty}
+      ListFooterComponent={<FeedFooter source={postsQ} />}
+      onEndReachedThreshold={0.5}
+      onEndReached={() => {
+        if (postsQ.hasNextPage && !postsQ.isFetchingNextPage) void postsQ.fetchNextPage()
+      }}
+      refreshing={postsQ.isRefetching && !postsQ.isFetchingNextPage}
+      onRefresh={onRefresh}
+    />
+  )
+}
+
+function GridCell({ tile, side }: { tile: PostTile; side: number }) {
+  const { t } = useTranslation('post')
+  const router = useRouter()
+  const size = side - 2
+  return (
+    <Pressable
+      accessibilityRole="imagebutton"
+      accessibilityLabel={t('title')}
+      onPress={() => router.push({ pathname: '/post/[id]', params: { id: tile.id } })}
+      style={{ width: side, height: side, padding: 1 }}
+      className="active:opacity-70"
+    >
+      {tile.thumb ? (
+        <CroppedImage
+          uri={publicThumbnailUrl('post-images', tile.thumb)}
+          fallbackUri={publicUrl('post-images', tile.thumb)}
+          crop={tile.crop}
+          size={size}
+          imgW={tile.width}
+          imgH={tile.height}
+          blur={tile.is_nsfw ? 20 : 0}
+        />
+      ) : (
+        <View className="flex-1 bg-accent2/20" />
+      )}
+      {tile.multi && (
+        <View className="absolute right-1.5 top-1.5">
+          <Icon name="copy" size={16} color="#ffffff" />
+        </View>
+      )}
+    </Pressable>
+  )
+}
+
+export function PostsGridSkeleton() {
+  const side = useCellSide()
+  return (
+    <View className="flex-row flex-wrap" importantForAccessibility="no-hide-descendants">
+      {Array.from({ length: 12 }, (_, index) => (
+        <View key={index} style={{ width: side, height: side, padding: 1 }}>
+          <Skeleton style={{ flex: 1, borderRadius: 0 }} />
+        </View>
+      ))}
+    </View>
+  )
+}

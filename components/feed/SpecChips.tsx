@@ -1,0 +1,33 @@
+import { Text, View } from 'react-native'
+
+import { labelOf } from '@/lib/core/categoryStore'
+
+interface SpecChipsProps {
+  /** An item of the catalog. */
+  tag: { category: string | null; scale: string | null; series: string | null }
+}
+
+/** The figure that a post shows, in a few words. */
+export function SpecChips({ tag: { category, scale, series } }: SpecChipsProps) {
+  return (
+    <View className="flex-row flex-wrap gap-1.5">
+      {category && (
+        <View className="max-w-full rounded-md border border-accent bg-accent px-2 py-px">
+          <Text numberOfLines={1} className="text-2xs font-bold text-white">
+            {labelOf(category)}
+          </Text>
+        </View>
+      )}
+      {[scale, series].map(
+        (text, index) =>
+          text && (
+            <View key={index} className="max-w-full rounded-md border border-muted/50 px-2 py-px">
+              <Text numberOfLines={1} className="text-2xs font-medium text-muted">
+                {text}
+              </Text>
+            </View>
+          ),
+      )}
+    </View>
+  )
+}

@@ -1,0 +1,22 @@
+import { useRef, type ComponentType } from 'react'
+import type { FlatListProps, NativeScrollEvent, NativeSyntheticEvent } from 'react-native'
+// @ts-expect-error The framework's browser build has no types.
+import BrowserFlatList from 'react-native-web/dist/exports/FlatList/index'
+
+type Scroll = NativeSyntheticEvent<NativeScrollEvent>
+
+const STILL_MS = 120
+const List = BrowserFlatList as ComponentType<FlatListProps<unknown>>
+
+/** Browsers don't say that a list came to rest: here that is when it has stood still a moment. */
+export default function FlatList<Item>(props: FlatListProps<Item>) {
+  const { onMomentumScrollEnd, onScroll, ...list } = props as FlatListProps<unknown>
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  if (!onMomentumScrollEnd) return <List {...list} onScroll={onScroll} />
+  const report = (event: Scroll) => {
+    onScroll?.(event)
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => onMomentumScrollEnd(event), STILL_MS)
+  }
+  return <List {...list} scrollEventThrottle={16} onScroll={report} />
+}

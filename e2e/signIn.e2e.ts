@@ -1,0 +1,116 @@
+import { createClient } from '@supabase/supabase-js'
+import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
+import type { Page } from 'playwright-core'
+
+import { SECOND_FACTOR } from '../supabase/seed/people'
+import { closeBrowser, mailedCode, openApp } from './app'
+import { openAppAs, signIn } from './members'
+
+/** The key with which `npm run backend` serves its operators on every machine. */
+const LOCAL_SERVICE_KEY =
+  'eyJhbGciOiJIUzI1NiIsInR5cCI6IkpXVCJ9.eyJpc3MiOiJzdXBhYmFzZSIsInJlZiI6ImxvY2FsZGV2ZWxvcG1lbnRvbmx5Iiwicm9sZSI6InNlcnZpY2Vfcm9sZSIsImlhdCI6MTcwMDAwMDAwMCwiZXhwIjoyMDE1MzYwMDAwfQ.4sl4PEs3EdMcCo9YhSHMVKpELNmzMDBSMxscUYevj8c'
+
+afterAll(closeBrowser)
+
+const pathOf = (page: Page) => new URL(page.url()).pathname
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function enterMailedCode(page: Page, email: string) {
+  await page.getByLabel('Email', { exact: true }).fill(email)
+  await button(page, 'Send verification code').click()
+  const field = page.getByPlaceholder('123456')
+  await field.waitFor()
+  await field.fill(await mailedCode(email))
+  await button(page, 'Sign in').click()
+}
+
+async function waitForTabs(page: Page) {
+  await page.getByRole('tab').first().waitFor()
+  expect(pathOf(page)).toBe('/')
+}
+
+test('a newcomer signs in by mailed code, sets up an account and gets in', async () => {
+  const { page } = await openApp('/sign-in')
+  await enterMailedCode(page, 'newcomer@example.com')
+
+  await page.getByPlaceholder('figure_lover').fill('Mika')
+  await page.getByText('That name is taken. Try another one').waitFor()
+  await page.getByPlaceholder('figure_lover').fill('Tiny_Room')
+  await page.getByText('This name is available ✓').waitFor()
+  await button(page, 'Nendoroid').click()
+  await page.getByLabel('Year of birth').fill('1998')
+  const finish = button(page, "Done, let's explore!")
+  expect(await finish.isDisabled()).toBe(true)
+  await page.getByRole('checkbox', { name: /^Agree to the terms/ }).click()
+  await finish.click()
+  await waitForTabs(page)
+
+  // The account is there to stay.
+  await page.goto(new URL('/notifications', page.url()).href)
+  await page.waitForLoadState('networkidle')
+  expect(pathOf(page)).toBe('/notifications')
+})
+
+test('no page opens before the second factor', async () => {
+  const { page } = await openApp('/sign-in')
+  await enterMailedCode(page, `${SECOND_FACTOR.name}@tandrelix.example`)
+  await button(page, 'Verify').waitFor()
+
+  // Not even one that everybody may read.
+  await page.goto(new URL('/discover', page.url()).href)
+  const field = page.getByPlaceholder('123456')
+  await field.waitFor()
+  expect(pathOf(page)).toBe('/mfa-challenge')
+
+  const authenticator = new TOTP({ secret: Secret.fromBase32(SECOND_FACTOR.secret) })
+  await field.fill(authenticator.generate({ timestamp: Date.now() - 86_400_000 }))
+  await button(page, 'Verify').click()
+  await page.getByRole('alertdialog', { name: "Couldn't verify" }).getByRole('button').click()
+  await field.fill(authenticator.generate())
+  await button(page, 'Verify').click()
+  await waitForTabs(page)
+})
+
+test('changed terms ask for consent again, and a permission can be withdrawn there', async () => {
+  const session = await signIn('ahao')
+  const operator = createClient(process.env.BACKEND_URL!, LOCAL_SERVICE_KEY, {
+    auth: { persistSession: false, autoRefreshToken: false },
+  })
+  const ownProfile = () => operator.from('profiles').select('tos_version').eq('id', session.user.id)
+  const current = await ownProfile().single().throwOnError()
+  await operator
+    .from('profiles')
+    .update({ tos_version: '2020-01-01' })
+    .eq('id', session.user.id)
+    .throwOnError()
+
+  const { page } = await openAppAs(session, '/notifications')
+  await page.getByText('Terms of Service updated').waitFor()
+  const accept = button(page, 'Agree and continue')
+  expect(await accept.isDisabled()).toBe(true)
+  await page.getByRole('checkbox', { name: /^Agree to the terms/ }).click()
+  await page.getByRole('checkbox', { name: /^I am 18 or older/ }).click()
+  await accept.click()
+  await waitForTabs(page)
+  expect((await ownProfile().single().throwOnError()).data).toEqual(current.data)
+})
+
+test('an outside account signs in, unless its page is closed', async () => {
+  const { page, context } = await openApp('/sign-in')
+  const google = button(page, 'Sign in with Google')
+  const [closed] = await Promise.all([context.waitForEvent('page'), google.click()])
+  await closed.close()
+  await google.click({ trial: true })
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+
+  const [provider] = await Promise.all([context.waitForEvent('page'), google.click()])
+  await provider.getByPlaceholder('another@example.com').fill('outside@example.com')
+  await provider.getByRole('button', { name: 'Continue with this address' }).click()
+  await page.getByText('Set up the essentials').waitFor()
+})
+
+test('a link to a private page opens it after the sign-in', async () => {
+  const { page } = await openApp('/notifications')
+  await enterMailedCode(page, 'mika@tandrelix.example')
+  await page.waitForURL((url) => url.pathname === '/notifications')
+})

@@ -1,0 +1,67 @@
+import { useInfiniteQuery, type InfiniteData } from '@tanstack/react-query'
+
+import { useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+const INBOX_PAGE_SIZE = 30
+
+/** The place of the last conversation read. */
+interface InboxCursor {
+  updatedAt: string
+  id: string
+}
+
+async function fetchInboxPage(after: InboxCursor | null, signal: AbortSignal) {
+  const { data } = await supabase
+    .rpc('get_my_inbox', {
+      p_limit: INBOX_PAGE_SIZE,
+      p_before_updated_at: after?.updatedAt,
+      p_before_id: after?.id,
+    })
+    .abortSignal(signal)
+    .throwOnError()
+  return data ?? []
+}
+type InboxRow = Awaited<ReturnType<typeof fetchInboxPage>>[number]
+
+export interface InboxEntry {
+  id: string
+  type: 'dm' | 'group'
+  title: string
+  avatarPath: string | null
+  /** Null while nothing has been written. */
+  lastBody: string | null
+  lastAt: string | null
+  unread: boolean
+}
+
+const toEntry = (row: InboxRow): InboxEntry => ({
+  id: row.id,
+  type: row.conversation_type === 'group' ? 'group' : 'dm',
+  title: row.title,
+  avatarPath: row.avatar_path,
+  lastBody: row.last_body,
+  lastAt: row.last_at,
+  unread: row.unread,
+})
+
+// One function for every render, so that the pages are mapped only when they change.
+const toEntries = ({ pages }: InfiniteData<InboxRow[]>) => pages.flat().map(toEntry)
+
+/** The member's conversations, the most recently active first. */
+export function useInbox(enabled = true) {
+  const uid = useSessionStore((state) => state.session?.user.id)
+  return useInfiniteQuery({
+    queryKey: ['inbox', uid],
+    queryFn: ({ pageParam, signal }) => fetchInboxPage(pageParam, signal),
+    initialPageParam: null as InboxCursor | null,
+    getNextPageParam: (page) => {
+      const last = page.at(-1)
+      return last && page.length >= INBOX_PAGE_SIZE
+        ? { updatedAt: last.updated_at, id: last.id }
+        : undefined
+    },
+    select: toEntries,
+    enabled: enabled && !!uid,
+  })
+}

@@ -1,0 +1,131 @@
+import { useIsFocused, useLocalSearchParams, useRouter } from 'expo-router'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { BackHandler } from 'react-native'
+
+import type { CategoryDisplayGroup } from '@/lib/core/categories'
+import { useCategories } from '@/lib/core/categoryStore'
+import { useDebouncedValue } from '@/lib/core/debouncedValue'
+import { getGuestMode } from '@/lib/core/session'
+import { checkCategoryCode, takeCategorySource } from '@/lib/feed/discoverEntry'
+import type { DiscoverMode, DiscoverSort } from '@/lib/feed/discoverModes'
+import {
+  applyEntry,
+  chooseCategory,
+  INITIAL_DISCOVER,
+  OPEN_PICKER,
+  readEntry,
+  releaseEntry,
+  searchTermOf,
+  spentParams,
+  type DiscoverParams,
+  type DiscoverState,
+} from '@/lib/feed/discoverSearch'
+import { useGuardedPush } from '@/lib/shell/guardedPush'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
+
+const TYPING_PAUSE_MS = 600
+
+/** The state of the Discover screen, as the route and the controls have set it. */
+export function useDiscoverControls() {
+  const params = useLocalSearchParams() as DiscoverParams
+  const { categories, remote } = useCategories()
+  const signInFirst = usePublicAuthAction()
+  const entry = readEntry(params)
+  const check = (code: string) => checkCategoryCode(code, categories, remote)
+
+  const [stored, setState] = useState(INITIAL_DISCOVER)
+  const state = applyEntry(stored, entry, check)
+  if (state !== stored) setState(state)
+
+  const settledText = useDebouncedValue(state.searchText.trim(), TYPING_PAUSE_MS)
+  const { pendingCategory } = state
+
+  const update = (changes: Partial<DiscoverState>) =>
+    setState((current) => ({ ...current, ...changes }))
+  /** A control that changes the results ends what the route asked for. */
+  const use = (changes: Partial<DiscoverState>) =>
+    setState((current) => ({ ...releaseEntry(current), ...changes }))
+
+  useSpentParamsRemoved(spentParams(params, entry, state))
+  const backToPost = useWayBack(entry, state.backPostId, (backPostId) => update({ backPostId }))
+
+  return {
+    ...state,
+    entry,
+    searchTerm: searchTermOf(state, settledText),
+    pendingStatus: pendingCategory ? check(pendingCategory) : undefined,
+    backToPost: state.backPostId ? backToPost : undefined,
+
+    changeQ: (searchText: string) => use({ searchText }),
+    changeMode: (mode: DiscoverMode) => {
+      const { isMemberReady, isGuestReader } = getGuestMode()
+      if (mode !== 'contests') use({ mode })
+      else if (isMemberReady || isGuestReader) use({ mode, searchText: '' })
+      else signInFirst('/contests')
+    },
+    changeSort: (sort: DiscoverSort) => use({ sort }),
+    changeCat: (cat: string | null | ((current: string | null) => string | null)) =>
+      setState((current) =>
+        chooseCategory(current, typeof cat === 'function' ? cat(current.cat) : cat),
+      ),
+    changeScale: (scale: string | null) => use({ scale }),
+    showAllPosts: () => setState(releaseEntry),
+
+    openPicker: () => update({ open: true }),
+    chooseFromStart: () => update(OPEN_PICKER),
+    setCatQuery: (catQuery: string) => update({ catQuery }),
+    setCatRegion: (catRegion: CategoryDisplayGroup | null) => update({ catRegion }),
+    closePicker: () => update({ open: false, pickerFromHomeCard: false }),
+    expandScales: (scaleExpanded: boolean) => update({ scaleExpanded }),
+    dismissNotice: () => update({ unknownCategoryNotice: false }),
+    goSubmitCatalog: () => signInFirst('/catalog/submit'),
+  }
+}
+
+export type DiscoverControls = ReturnType<typeof useDiscoverControls>
+
+function useSpentParamsRemoved(spent: readonly string[]) {
+  const router = useRouter()
+  const isFocused = useIsFocused()
+  const names = isFocused ? spent.join() : ''
+  useEffect(() => {
+    if (!names) return
+    router.setParams(Object.fromEntries(names.split(',').map((name) => [name, undefined])))
+  }, [names, router])
+}
+
+/** Offers the way back to the post whose chip opened Discover, also by the system's back. */
+function useWayBack(
+  { tag, scale, category }: ReturnType<typeof readEntry>,
+  backPostId: string | null,
+  setBackPostId: (postId: string | null) => void,
+) {
+  const push = useGuardedPush()
+  const isFocused = useIsFocused()
+  const offer = useEffectEvent(setBackPostId)
+
+  useEffect(() => {
+    if (!isFocused) return
+    const source = takeCategorySource()
+    const entryCode = { scale, tag, category }[source?.kind ?? 'category']
+    if (source && source.code === entryCode) offer(source.postId)
+    return () => offer(null)
+  }, [isFocused, tag, scale, category])
+
+  const backToPost = () => {
+    if (backPostId && push({ pathname: '/post/[id]', params: { id: backPostId } })) {
+      setBackPostId(null)
+    }
+  }
+  const onSystemBack = useEffectEvent(backToPost)
+  const isOffered = !!backPostId
+  useEffect(() => {
+    if (!isOffered) return
+    const back = BackHandler.addEventListener('hardwareBackPress', () => {
+      onSystemBack()
+      return true
+    })
+    return () => back.remove()
+  }, [isOffered])
+  return backToPost
+}

@@ -1,0 +1,184 @@
+import type { CropFractions } from '@/lib/core/crop'
+import { fetchPublicWebPosts, type PublicCursor } from '@/lib/core/publicReads'
+import { supabase } from '@/lib/core/supabase'
+import { guestPostTiles, postTile, type PostTile } from '@/lib/feed/discoverTiles'
+import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
+import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
+import { BOT_CANDIDATE_PAGE_SIZE, loadRandomBotRows } from '@/lib/feed/newsSample'
+import { shouldInterleaveBotTiles, type GridFilter } from '@/lib/feed/newsTiles'
+import { afterKeyset, newSeed, type KeysetCursor, type PostRecord } from '@/lib/feed/postRecords'
+
+const PAGE_SIZE = 30
+const HOT_PAGE_SIZE = 60
+const NEWS_TILES = 30
+
+export type GridCursor =
+  { seed: string; offset: number } | KeysetCursor | { public: PublicCursor; seed: string } | null
+
+export interface GridPage {
+  tiles: PostTile[]
+  /** Null on the last page. */
+  nextCursor: GridCursor
+}
+
+const gridRows = () =>
+  supabase
+    .from('posts')
+    .select('id, is_nsfw, created_at, post_images(storage_path, width, height, crop, sort_order)')
+    .eq('status', 'active')
+    .eq('profile_only', false)
+
+/** The page of a query for grid rows that follows the cursor, newest first. */
+async function newestPage(
+  rows: ReturnType<typeof gridRows>,
+  cursor: GridCursor,
+  signal: AbortSignal,
+): Promise<GridPage> {
+  if (cursor && 'ts' in cursor) rows = rows.or(afterKeyset(cursor))
+  const { data } = await rows
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .limit(PAGE_SIZE)
+    .abortSignal(signal)
+    .throwOnError()
+  const last = data.length < PAGE_SIZE ? undefined : data.at(-1)
+  return {
+    tiles: data.map(postTile),
+    nextCursor: last ? { ts: last.created_at, id: last.id } : null,
+  }
+}
+
+interface ProcedureTile {
+  id: string
+  thumb: string | null
+  crop: unknown
+  multi: boolean
+  img_w: number | null
+  img_h: number | null
+  is_nsfw: boolean | null
+}
+
+const procedureTile = ({ img_w, img_h, crop, is_nsfw, ...tile }: ProcedureTile): PostTile => ({
+  ...tile,
+  crop: crop as CropFractions | null,
+  width: img_w,
+  height: img_h,
+  is_nsfw: !!is_nsfw,
+})
+
+/** A page of the post grid as a member sees it. */
+export async function fetchMemberGridPage(
+  { sort, searchTerm, cat, scale }: GridFilter,
+  cursor: GridCursor,
+  signal: AbortSignal,
+): Promise<GridPage> {
+  const filter = {
+    p_cat: cat ?? undefined,
+    p_search: searchTerm || undefined,
+    p_scale: scale ?? undefined,
+  }
+  if (sort === 'hot') {
+    const { data } = await supabase
+      .rpc('get_discover_hot_posts', { ...filter, p_limit: HOT_PAGE_SIZE })
+      .abortSignal(signal)
+      .throwOnError()
+    return { tiles: data.map(procedureTile), nextCursor: null }
+  }
+  if (sort === 'random') {
+    const { seed, offset } = cursor && 'offset' in cursor ? cursor : { seed: newSeed(), offset: 0 }
+    const { data } = await supabase
+      .rpc('get_discover_random_posts', {
+        ...filter,
+        p_seed: seed,
+        p_limit: PAGE_SIZE,
+        p_offset: offset,
+      })
+      .abortSignal(signal)
+      .throwOnError()
+    const isLast = data.length < PAGE_SIZE
+    return {
+      tiles: data.map(procedureTile),
+      nextCursor: isLast ? null : { seed, offset: offset + PAGE_SIZE },
+    }
+  }
+  let rows = gridRows()
+  if (cat) rows = rows.contains('categories', [cat])
+  if (scale) rows = rows.eq('scale', scale)
+  if (searchTerm) rows = rows.ilike('caption', `%${searchTerm}%`)
+  if (shouldInterleaveBotTiles({ wantPosts: true, sort, searchTerm, cat, scale })) {
+    rows = rows.neq('author_id', NEWS_BOT_UID)
+  }
+  return newestPage(rows, cursor, signal)
+}
+
+/** A page of the post grid as a guest sees it. */
+export async function fetchGuestGridPage(
+  { sort, searchTerm, cat, scale }: GridFilter,
+  cursor: GridCursor,
+): Promise<GridPage> {
+  const { public: after, seed } =
+    cursor && 'public' in cursor ? cursor : { public: null, seed: newSeed() }
+  const params = {
+    sort: sort === 'new' ? 'newest' : sort,
+    seed,
+    search: searchTerm,
+    category: cat,
+    scale,
+  }
+  const withNews = shouldInterleaveBotTiles({ wantPosts: true, sort, searchTerm, cat, scale })
+  const page = withNews
+    ? await fetchGuestNormalPage(params, after)
+    : await fetchPublicWebPosts<PostRecord>(params, after)
+  return {
+    tiles: guestPostTiles(page.items),
+    nextCursor: page.next_cursor ? { public: page.next_cursor, seed } : null,
+  }
+}
+
+/** The news tiles to mix into the grid, in a random order. */
+export async function fetchMemberNewsTiles(signal: AbortSignal): Promise<PostTile[]> {
+  const rows = await loadRandomBotRows({
+    async fetchCandidatePage(afterId) {
+      let ids = supabase
+        .from('posts')
+        .select('id')
+        .eq('author_id', NEWS_BOT_UID)
+        .eq('status', 'active')
+        .eq('profile_only', false)
+      if (afterId) ids = ids.gt('id', afterId)
+      const { data } = await ids
+        .order('id')
+        .limit(BOT_CANDIDATE_PAGE_SIZE)
+        .abortSignal(signal)
+        .throwOnError()
+      return data
+    },
+    async fetchRows(ids) {
+      const { data } = await gridRows()
+        .eq('author_id', NEWS_BOT_UID)
+        .in('id', ids)
+        .abortSignal(signal)
+        .throwOnError()
+      return data
+    },
+  })
+  return rows.map(postTile)
+}
+
+export const fetchGuestNewsTiles = async (): Promise<PostTile[]> =>
+  guestPostTiles(await fetchGuestBotPosts(NEWS_TILES, true))
+
+/** A page of the news account's own posts, newest first. */
+export const fetchMemberProductPage = (cursor: GridCursor, signal: AbortSignal) =>
+  newestPage(gridRows().eq('author_id', NEWS_BOT_UID), cursor, signal)
+
+export async function fetchGuestProductPage(cursor: GridCursor): Promise<GridPage> {
+  const page = await fetchPublicWebPosts<PostRecord>(
+    { author: NEWS_BOT_UID, sort: 'newest' },
+    cursor && 'public' in cursor ? cursor.public : null,
+  )
+  return {
+    tiles: guestPostTiles(page.items),
+    nextCursor: page.next_cursor ? { public: page.next_cursor, seed: '' } : null,
+  }
+}

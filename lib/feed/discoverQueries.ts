@@ -1,0 +1,123 @@
+import { useInfiniteQuery, useQuery, type InfiniteData } from '@tanstack/react-query'
+
+import { fetchPublicWebUsers, type PublicCursor } from '@/lib/core/publicReads'
+import { fetchGuestCatalog, fetchMemberCatalog, type ResultPage } from '@/lib/feed/catalogResults'
+import {
+  fetchGuestGridPage,
+  fetchGuestNewsTiles,
+  fetchGuestProductPage,
+  fetchMemberGridPage,
+  fetchMemberNewsTiles,
+  fetchMemberProductPage,
+  type GridCursor,
+  type GridPage,
+} from '@/lib/feed/discoverGrid'
+import { searchMembers, type MemberRow } from '@/lib/feed/memberSearch'
+import { shouldInterleaveBotTiles, type GridFilter } from '@/lib/feed/newsTiles'
+import { fetchGuestSalePosts, fetchMemberSalePosts } from '@/lib/feed/salePosts'
+import { uniqueById } from '@/lib/feed/uniqueById'
+
+export interface DiscoverRequest extends GridFilter {
+  wantPosts: boolean
+  wantSalePosts: boolean
+  wantCatalog: boolean
+  wantUsers: boolean
+  wantNewProduct: boolean
+  isGuestReader?: boolean
+  isMemberReady?: boolean
+}
+
+const gridPaging = {
+  initialPageParam: null as GridCursor,
+  getNextPageParam: (lastPage: GridPage) => lastPage.nextCursor,
+}
+
+const resultPaging = {
+  initialPageParam: null as PublicCursor,
+  getNextPageParam: (lastPage: ResultPage<unknown>) => lastPage.next_cursor,
+}
+
+/** All pages as one list. Pages may share items when the list moved on between them. */
+const allItems = <Row extends { id: string }>({ pages }: InfiniteData<ResultPage<Row>, unknown>) =>
+  uniqueById(pages.flatMap((page) => page.items))
+
+/** Every list that Discover may show; the flags say which ones it shows now. */
+export function useDiscoverQueries({
+  wantPosts,
+  wantSalePosts,
+  wantCatalog,
+  wantUsers,
+  wantNewProduct,
+  isGuestReader = false,
+  isMemberReady = true,
+  ...filter
+}: DiscoverRequest) {
+  const { searchTerm, sort, cat, scale } = filter
+  // Guests and members never share a cached list.
+  const audience = isGuestReader ? 'guest' : 'member'
+  const isReady = isGuestReader || isMemberReady
+
+  const postsQ = useInfiniteQuery({
+    ...gridPaging,
+    queryKey: ['explore-posts', audience, searchTerm, sort, cat, scale],
+    queryFn: ({ pageParam, signal }) =>
+      isGuestReader
+        ? fetchGuestGridPage(filter, pageParam)
+        : fetchMemberGridPage(filter, pageParam, signal),
+    enabled: isReady && wantPosts,
+  })
+  const botTilesQ = useQuery({
+    queryKey: ['explore-posts-bot-tiles-random', audience],
+    queryFn: ({ signal }) => (isGuestReader ? fetchGuestNewsTiles() : fetchMemberNewsTiles(signal)),
+    enabled: isReady && shouldInterleaveBotTiles({ wantPosts, ...filter }),
+  })
+  const newProductQ = useInfiniteQuery({
+    ...gridPaging,
+    queryKey: ['explore-newproduct', audience],
+    queryFn: ({ pageParam, signal }) =>
+      isGuestReader ? fetchGuestProductPage(pageParam) : fetchMemberProductPage(pageParam, signal),
+    enabled: isReady && wantNewProduct,
+  })
+  const salePostsQ = useQuery({
+    queryKey: ['explore-sale-posts', audience, searchTerm, cat, scale],
+    queryFn: ({ signal }) =>
+      isGuestReader ? fetchGuestSalePosts(filter) : fetchMemberSalePosts(filter, signal),
+    enabled: isReady && wantSalePosts,
+  })
+  const catalogQ = useInfiniteQuery({
+    ...resultPaging,
+    queryKey: isGuestReader
+      ? ['public-web', 'catalog-pages', searchTerm, cat, scale]
+      : ['explore-catalog', audience, searchTerm, cat, scale],
+    queryFn: ({ pageParam, signal }) =>
+      isGuestReader
+        ? fetchGuestCatalog(searchTerm, cat, scale, pageParam)
+        : fetchMemberCatalog(searchTerm, cat, scale, signal),
+    select: allItems,
+    enabled: isReady && wantCatalog,
+  })
+  const usersQ = useInfiniteQuery({
+    ...resultPaging,
+    queryKey: isGuestReader
+      ? ['public-web', 'users-pages', searchTerm]
+      : ['explore-users', audience, searchTerm],
+    queryFn: async ({ pageParam, signal }): Promise<ResultPage<MemberRow>> =>
+      isGuestReader
+        ? fetchPublicWebUsers(searchTerm, pageParam)
+        : { items: await searchMembers(searchTerm, signal) },
+    select: allItems,
+    enabled: isReady && wantUsers && !!searchTerm,
+  })
+
+  return {
+    postsQ,
+    botTilesQ,
+    newProductQ,
+    salePostsQ,
+    catalogQ,
+    usersQ,
+    /** Only guests page through these results; members get them at once. */
+    catalogPagination: isGuestReader ? catalogQ : null,
+    usersPagination: isGuestReader ? usersQ : null,
+  }
+}

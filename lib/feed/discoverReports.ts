@@ -1,0 +1,63 @@
+import { useEffect, useEffectEvent } from 'react'
+
+import { AnalyticsEvents, track } from '@/lib/core/analytics'
+import { useGuestMode } from '@/lib/core/session'
+import type { DiscoverControls } from '@/lib/feed/discoverControls'
+import type { DiscoverResults } from '@/lib/feed/discoverResults'
+import {
+  decideHint,
+  GUIDE_VERSION,
+  guideScope,
+  markGuide,
+  markGuideShown,
+  onceThisSession,
+  sessionInfo,
+  useDiscoveryGuide,
+} from '@/lib/feed/discoveryGuide'
+
+/** Tells analytics what is searched for, and the guide that a category was found. */
+export function useDiscoverReports(
+  { searchTerm, mode, sort, cat, pendingCategory, filterSeq, filterSource }: DiscoverControls,
+  { postsQ }: DiscoverResults,
+) {
+  const scope = guideScope(useGuestMode())
+
+  const reportSearch = useEffectEvent(() =>
+    track(AnalyticsEvents.searchPerformed, { query: searchTerm, mode, sort }),
+  )
+  useEffect(() => {
+    if (searchTerm) reportSearch()
+  }, [searchTerm])
+
+  const showsPosts = mode === 'posts' || mode === 'both'
+  const isCategoryShown = !!cat && showsPosts && !pendingCategory && postsQ.isSuccess
+  const isEmpty = isCategoryShown && postsQ.data.pages.every((page) => !page.tiles.length)
+  useEffect(() => {
+    if (!isCategoryShown) return
+    markGuide('completedCategory', scope)
+    if (onceThisSession(`category_filter_displayed:${filterSeq}`)) {
+      track(AnalyticsEvents.categoryFilterDisplayed, { source: filterSource, is_empty: isEmpty })
+    }
+  }, [isCategoryShown, isEmpty, filterSeq, filterSource, scope])
+}
+
+/** The hint at the category picker, for those who have not found it yet. */
+export function useExploreHint(discover: DiscoverControls) {
+  const scope = guideScope(useGuestMode())
+  const guide = useDiscoveryGuide(scope)
+  const { mode, cat, pendingCategory, entry, open, pickerFromHomeCard } = discover
+  const isUnfiltered =
+    (mode === 'posts' || mode === 'both') && !cat && !pendingCategory && !entry.category
+  return {
+    isDue:
+      isUnfiltered &&
+      !open &&
+      !pickerFromHomeCard &&
+      decideHint('exploreHint', guide, scope, sessionInfo(scope, guide)),
+    onShown: () => {
+      if (!markGuideShown('exploreHint')) return
+      track(AnalyticsEvents.discoveryGuideShown, { surface: 'discover', version: GUIDE_VERSION })
+    },
+    dismiss: () => markGuide('exploreHintDismissed'),
+  }
+}

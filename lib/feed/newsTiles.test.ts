@@ -1,0 +1,33 @@
+import type { PostTile } from './discoverTiles'
+import { interleaveBotTiles, shouldInterleaveBotTiles } from './newsTiles'
+
+const tiles = (count: number, prefix: string) =>
+  Array.from({ length: count }, (_, index) => ({ id: `${prefix}${index + 1}` }) as PostTile)
+
+test.each([
+  [16, 1, 'p8 n1 p9'],
+  [16, 2, 'p16 n2'],
+  [8, 1, 'p8 n1'],
+])('%i posts with %i news tiles hold "%s"', (posts, news, part) => {
+  const merged = interleaveBotTiles(tiles(posts, 'p'), tiles(news, 'n'), 8)
+  expect(merged).toHaveLength(posts + news)
+  expect(merged.map(({ id }) => id).join(' ')).toContain(part)
+})
+
+test('a grid of fewer posts has no news', () => {
+  expect(interleaveBotTiles(tiles(7, 'p'), tiles(3, 'n'), 8)).toEqual(tiles(7, 'p'))
+})
+
+test('only the newest posts without any filter have news', () => {
+  const plain = { wantPosts: true, sort: 'new', searchTerm: '', cat: null, scale: null } as const
+  expect(shouldInterleaveBotTiles(plain)).toBe(true)
+  for (const change of [
+    { wantPosts: false },
+    { sort: 'hot' as const },
+    { searchTerm: 'x' },
+    { cat: 'figma' },
+    { scale: '1/12' },
+  ]) {
+    expect(shouldInterleaveBotTiles({ ...plain, ...change })).toBe(false)
+  }
+})

@@ -1,0 +1,26 @@
+import { useMutation } from '@tanstack/react-query'
+
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore } from '@/lib/core/session'
+import { writeOwnMark } from '@/lib/feed/ownMarks'
+import { patchCachedPost } from '@/lib/feed/postCacheWrites'
+import { postMarkSetter } from '@/lib/feed/postMarks'
+
+const setSave = postMarkSetter({
+  show: (postId, saved) =>
+    patchCachedPost(postId, (post) =>
+      !!post.saved_by_me === saved ? post : { ...post, saved_by_me: saved },
+    ),
+  write: (...mark) => writeOwnMark('saved_posts', ...mark),
+})
+
+/** Saves a post, or removes it from the saved ones; `saved` is the state before the tap. */
+export function usePostSave() {
+  const memberUid = useSessionStore((state) => state.session?.user.id)
+  return useMutation({
+    mutationFn: ({ postId, saved }: { postId: string; saved: boolean }) =>
+      setSave(postId, memberUid, !saved),
+    onSuccess: () => void queryClient.invalidateQueries({ queryKey: ['saved-posts'] }),
+    networkMode: 'always',
+  })
+}

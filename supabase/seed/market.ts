@@ -1,0 +1,257 @@
+import type { Queries } from '../../dev/backend/database'
+
+import type { Album } from './album'
+import { idOfProduct, PRODUCTS } from './catalog'
+import { idOfMember } from './members'
+import type { Scene } from './pictures/scene'
+import { randomFrom } from './random'
+import { daysAgo, idOf, insertRows } from './rows'
+import { AUCTIONS, BATCHES, DEALS, LISTINGS, WANTED } from './texts/listings'
+
+const sceneOf = (scene: Scene | undefined, product: string | undefined): Scene =>
+  scene ?? PRODUCTS[product!]!.scene
+
+const images = (
+  album: Album,
+  bucket: string,
+  column: string,
+  things: { id: string; owner: string; scene: Scene; shots?: number }[],
+) =>
+  things.flatMap(({ id, owner, scene, shots = 1 }) =>
+    Array.from({ length: shots }, (_, shot) => ({
+      id: idOf(bucket, `${id} ${shot}`),
+      [column]: id,
+      storage_path: album.add(bucket, owner, scene, shot).path,
+      sort_order: shot,
+    })),
+  )
+
+export const idOfListing = (key: string): string => idOf('listing', key)
+export const idOfAuction = (key: string): string => idOf('auction', key)
+
+export async function seedMarket(tx: Queries, album: Album): Promise<void> {
+  await seedListings(tx, album)
+  await seedDeals(tx)
+  await seedAuctions(tx, album)
+  await insertRows(
+    tx,
+    'public.wanted_posts',
+    WANTED.map((wanted, i) => ({
+      id: idOf('wanted', i),
+      requester_id: idOfMember(wanted.by),
+      catalog_item_id: wanted.product ? idOfProduct(wanted.product) : null,
+      title: wanted.title,
+      description: wanted.text,
+      budget: wanted.budget ?? null,
+      budget_negotiable: i % 2 === 0,
+      condition: wanted.condition ?? null,
+      image_path: wanted.scene ? album.add('wanted-images', wanted.by, wanted.scene).path : null,
+      trade_methods: wanted.meetup ? ['meetup', 'bank_transfer'] : ['seven_eleven_pay'],
+      meetup_area: wanted.meetup ?? null,
+      status: wanted.status ?? 'open',
+      created_at: daysAgo(wanted.age),
+      updated_at: daysAgo(wanted.age),
+    })),
+  )
+}
+
+async function seedListings(tx: Queries, album: Album) {
+  await insertRows(
+    tx,
+    'public.listing_groups',
+    Object.entries(BATCHES).map(([key, { seller, all }]) => ({
+      id: idOf('batch', key),
+      seller_id: idOfMember(seller),
+      take_all_price: all,
+      created_at: daysAgo(0.3),
+    })),
+  )
+  await insertRows(
+    tx,
+    'public.listings',
+    LISTINGS.map((listing) => ({
+      id: idOfListing(listing.key),
+      seller_id: idOfMember(listing.seller),
+      catalog_item_id: listing.product ? idOfProduct(listing.product) : null,
+      custom_name: listing.name ?? null,
+      scale: listing.scale ?? null,
+      group_id: listing.batch ? idOf('batch', listing.batch) : null,
+      price: listing.price,
+      negotiable: listing.negotiable ?? false,
+      authenticity: listing.authenticity ?? 'official',
+      opened_state: listing.opened ?? null,
+      box_state: listing.box ?? null,
+      disclosures: listing.flaws ?? [],
+      trade_methods: listing.meetup ? ['meetup', 'seven_eleven'] : ['seven_eleven'],
+      meetup_area: listing.meetup ?? null,
+      description: listing.text,
+      status: listing.status ?? 'active',
+      moderated_at: listing.status === 'removed' ? daysAgo(listing.age - 1) : null,
+      featured_until: listing.isSponsored ? daysAgo(-20) : null,
+      featured_weight: listing.isSponsored ? 5 : 0,
+      created_at: daysAgo(listing.age),
+      updated_at: daysAgo(listing.age),
+    })),
+  )
+  await insertRows(
+    tx,
+    'public.listing_images',
+    images(
+      album,
+      'listing-images',
+      'listing_id',
+      LISTINGS.map((listing) => ({
+        id: idOfListing(listing.key),
+        owner: listing.seller,
+        scene: sceneOf(listing.scene, listing.product),
+        shots: listing.shots,
+      })),
+    ),
+  )
+  await insertRows(tx, 'public.listing_revisions', [
+    {
+      id: idOf('edit', 'mika-winter'),
+      listing_id: idOfListing('mika-winter'),
+      editor_id: idOfMember('mika'),
+      changes: { price: { before: 2400, after: 2200 }, negotiable: { before: false, after: true } },
+      created_at: daysAgo(0.7),
+    },
+  ])
+  await tx.query('update public.listings set edited_at = $2 where id = $1', [
+    idOfListing('mika-winter'),
+    daysAgo(0.7),
+  ])
+}
+
+async function seedDeals(tx: Queries) {
+  const idOfDeal = (deal: { listing: string; buyer: string }) =>
+    idOf('deal', `${deal.listing} ${deal.buyer}`)
+  const seller = new Map(LISTINGS.map((listing) => [listing.key, listing.seller]))
+  await insertRows(
+    tx,
+    'public.deals',
+    DEALS.map((deal) => ({
+      id: idOfDeal(deal),
+      listing_id: idOfListing(deal.listing),
+      buyer_id: idOfMember(deal.buyer),
+      status: deal.status,
+      agreed_price: deal.price ?? null,
+      created_at: daysAgo(deal.age + 1),
+      updated_at: daysAgo(deal.age),
+    })),
+  )
+  await insertRows(
+    tx,
+    'public.reviews',
+    DEALS.flatMap((deal) =>
+      reviewsOf(
+        { deal_id: idOfDeal(deal) },
+        seller.get(deal.listing)!,
+        deal.buyer,
+        deal.age - 1,
+        deal,
+      ),
+    ),
+  )
+}
+
+/** What the two sides of a trade wrote about each other. */
+export function reviewsOf(
+  trade: Record<string, string>,
+  seller: string,
+  buyer: string,
+  age: number,
+  words: { ofSeller?: [number, string]; ofBuyer?: [number, string] },
+) {
+  const review = (by: string, of: string, [rating, body]: [number, string], days: number) => ({
+    id: idOf('review', `${Object.values(trade)[0]} ${by}`),
+    ...trade,
+    reviewer_id: idOfMember(by),
+    reviewee_id: idOfMember(of),
+    rating,
+    body,
+    created_at: daysAgo(days),
+  })
+  return [
+    ...(words.ofSeller ? [review(buyer, seller, words.ofSeller, age)] : []),
+    ...(words.ofBuyer ? [review(seller, buyer, words.ofBuyer, age - 0.4)] : []),
+  ]
+}
+
+async function seedAuctions(tx: Queries, album: Album) {
+  const auctions = AUCTIONS.map((auction) => {
+    const random = randomFrom(`bids for ${auction.key}`)
+    const until = Math.max(auction.ends * -1, 0.02)
+    let amount = 0
+    const bids = auction.bidders.map((bidder, i, all) => {
+      amount = amount ? amount + auction.step * random.whole(1, 3) : auction.start
+      const share = (i + 1) / (all.length + 0.2)
+      return {
+        id: idOf('bid', `${auction.key} ${i}`),
+        auction_id: idOfAuction(auction.key),
+        bidder_id: idOfMember(bidder),
+        amount,
+        created_at: daysAgo(auction.opened - (auction.opened - until) * share),
+      }
+    })
+    return { ...auction, bids }
+  })
+  await insertRows(
+    tx,
+    'public.auctions',
+    auctions.map((auction) => ({
+      id: idOfAuction(auction.key),
+      seller_id: idOfMember(auction.seller),
+      catalog_item_id: auction.product ? idOfProduct(auction.product) : null,
+      title: auction.title,
+      description: auction.text,
+      payment_methods: ['bank_transfer', 'seven_eleven_pay'],
+      payment_note: '得標後三天內完成付款即可。',
+      start_price: auction.start,
+      min_increment: auction.step,
+      anti_snipe_minutes: auction.antiSnipe ?? null,
+      ends_at: daysAgo(-auction.ends),
+      ends_at_extended: auction.isExtended ?? false,
+      status: auction.status ?? 'open',
+      current_price: auction.bids.at(-1)?.amount ?? null,
+      bid_count: auction.bids.length,
+      leader_id: auction.bids.at(-1)?.bidder_id ?? null,
+      restrict_untrusted: auction.key === 'dragon',
+      scale: auction.scale ?? null,
+      created_at: daysAgo(auction.opened),
+    })),
+  )
+  await insertRows(
+    tx,
+    'public.auction_images',
+    images(
+      album,
+      'auction-images',
+      'auction_id',
+      auctions.map(({ key, seller, scene, shots }) => ({
+        id: idOfAuction(key),
+        owner: seller,
+        scene,
+        shots,
+      })),
+    ),
+  )
+  await insertRows(
+    tx,
+    'public.auction_bids',
+    auctions.flatMap(({ bids }) => bids),
+  )
+  await insertRows(
+    tx,
+    'public.reviews',
+    auctions.flatMap((auction) =>
+      reviewsOf(
+        { auction_id: idOfAuction(auction.key) },
+        auction.seller,
+        auction.bidders.at(-1) ?? '',
+        -auction.ends - 4,
+        auction,
+      ),
+    ),
+  )
+}

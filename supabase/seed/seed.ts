@@ -1,0 +1,33 @@
+import type { Backend } from '../../dev/backend/server'
+
+import { seedAccounts } from './accounts'
+import { Album } from './album'
+import { seedCatalog } from './catalog'
+import { seedChats } from './chats'
+import { seedCollections } from './collections'
+import { seedGroupOrders } from './groupOrders'
+import { seedMarket } from './market'
+import { dateNotifications, seedAnnouncements, seedContests, seedTradeNotices } from './news'
+import { seedPosts } from './posts'
+
+/** Fills a development database with a community that was busy until just now. */
+export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
+  await db.asOwner(async (tx) => {
+    const album = new Album()
+    await seedAccounts(tx)
+    await seedCatalog(tx)
+    await seedPosts(tx, album)
+    await seedCollections(tx, album)
+    await seedMarket(tx, album)
+    await seedChats(tx, album)
+    await seedGroupOrders(tx, album)
+    await seedContests(tx)
+    await seedAnnouncements(tx)
+    await album.develop(tx)
+  })
+  await db.asOwner(async (tx) => {
+    await tx.query('select public.run_due_work()')
+    await seedTradeNotices(tx)
+    await dateNotifications(tx)
+  })
+}

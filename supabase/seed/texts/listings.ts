@@ -1,0 +1,706 @@
+import type { Scene } from '../pictures/scene'
+
+export interface ListingText {
+  key: string
+  seller: string
+  price: number
+  product?: string
+  /** For things outside the catalog. */
+  name?: string
+  scale?: string
+  scene?: Scene
+  text: string
+  /** Days before the seeding. */
+  age: number
+  shots?: number
+  status?: 'active' | 'reserved' | 'sold' | 'withdrawn' | 'removed'
+  negotiable?: boolean
+  authenticity?: 'official' | 'third_party' | 'gk'
+  opened?: 'sealed' | 'opened_unused' | 'used'
+  box?: 'intact' | 'minor_wear' | 'damaged' | 'no_box'
+  flaws?: string[]
+  /** Where to meet; without it the thing goes by convenience store. */
+  meetup?: string
+  batch?: string
+  isSponsored?: boolean
+}
+
+/** Things sold together, with the price for all. */
+export const BATCHES: Record<string, { seller: string; all: number }> = {
+  moving: { seller: 'vincent', all: 14500 },
+}
+
+export const LISTINGS: ListingText[] = [
+  {
+    key: 'mika-winter',
+    seller: 'mika',
+    product: 'soraWinter',
+    price: 2200,
+    text: '拆檢後展示兩個月，無日曬。圍巾件有原廠輕微溢色，照片第二張看得到。附防塵袋。',
+    age: 1.2,
+    shots: 2,
+    negotiable: true,
+    opened: 'used',
+    box: 'intact',
+    flaws: ['bonus_included'],
+    meetup: '台北市',
+  },
+  {
+    key: 'vincent-oak',
+    seller: 'vincent',
+    product: 'oak',
+    price: 5200,
+    text: '搬家出清之一。盒況九五成，劍鞘有一道收納痕。三件一起帶走另有優惠。',
+    age: 0.3,
+    shots: 3,
+    opened: 'opened_unused',
+    box: 'minor_wear',
+    meetup: '新竹市',
+    batch: 'moving',
+  },
+  {
+    key: 'vincent-scout',
+    seller: 'vincent',
+    product: 'scout',
+    price: 5800,
+    text: '搬家出清之二。配件點交表可提供，缺一枚備用鈕扣，其他齊。',
+    age: 0.31,
+    shots: 3,
+    opened: 'used',
+    box: 'intact',
+    flaws: ['missing_parts'],
+    meetup: '新竹市',
+    batch: 'moving',
+  },
+  {
+    key: 'vincent-ember',
+    seller: 'vincent',
+    product: 'ember',
+    price: 4900,
+    text: '搬家出清之三。新家的門比翼展窄，忍痛。',
+    age: 0.32,
+    shots: 2,
+    opened: 'opened_unused',
+    box: 'minor_wear',
+    meetup: '新竹市',
+    batch: 'moving',
+    isSponsored: true,
+  },
+  {
+    key: 'haru-kohane',
+    seller: 'haru',
+    product: 'kohane',
+    price: 1980,
+    text: '未開封です。箱の角に小さなへこみがあります。中文 OK，用翻譯慢慢聊。',
+    age: 2,
+    shots: 2,
+    opened: 'sealed',
+    box: 'minor_wear',
+    flaws: ['unchecked_sealed'],
+    meetup: '新北市',
+  },
+  {
+    key: 'pei-festival',
+    seller: 'pei',
+    product: 'mochiFestival',
+    price: 1300,
+    text: '重複買到的祭典版店長～只打開看過一眼就關起來了，附一包手作小糰子 🍡',
+    age: 0.9,
+    shots: 2,
+    opened: 'opened_unused',
+    box: 'intact',
+    flaws: ['bonus_included'],
+    negotiable: true,
+  },
+  {
+    key: 'kit-trooper',
+    seller: 'kit',
+    name: 'Six-inch patrol trooper, navy',
+    scale: '6吋',
+    scene: ['trooper', 'navy', 'guard', 'shelf', '4:5'],
+    price: 780,
+    text: 'Tight joints, every accessory, no box because my neighbour recycles faster than I can run.',
+    age: 3,
+    shots: 2,
+    opened: 'used',
+    box: 'no_box',
+    negotiable: true,
+    meetup: '台北市',
+  },
+  {
+    key: 'rex-garudon',
+    seller: 'rex',
+    product: 'garudon',
+    price: 2600,
+    text: '盒子有凹！怪獸沒事！牠說想去有海景的櫃子！',
+    age: 4.4,
+    shots: 2,
+    opened: 'opened_unused',
+    box: 'damaged',
+    meetup: '桃園市',
+  },
+  {
+    key: 'tetsu-comet',
+    seller: 'tetsu',
+    product: 'comet',
+    price: 1500,
+    text: '組立済。塗装はしていない。ドアの動き良好。',
+    age: 6,
+    shots: 3,
+    opened: 'used',
+    box: 'intact',
+    meetup: '台中市',
+  },
+  {
+    key: 'joey-swift',
+    seller: 'joey',
+    product: 'swift',
+    price: 1350,
+    text: '淋過雨，也擦乾了。左把手補過一次膠，可動。',
+    age: 1.7,
+    shots: 2,
+    opened: 'used',
+    box: 'minor_wear',
+    flaws: ['repaint_repair'],
+    negotiable: true,
+  },
+  {
+    key: 'nori-bust',
+    seller: 'nori',
+    name: 'Hand-painted knight, one of one',
+    scale: '無比例',
+    scene: ['knight', 'mint', 'guard', 'desk', '4:5'],
+    price: 3200,
+    text: 'Resin kit, printed and painted by me. Nineteen brush hours, zero brush hairs left in the varnish.',
+    age: 5,
+    shots: 3,
+    authenticity: 'gk',
+    opened: 'used',
+    box: 'no_box',
+  },
+  {
+    key: 'ahao-guren',
+    seller: 'ahao',
+    product: 'guren',
+    price: 1450,
+    text: '素組＋滲線＋消光。右手腕稍鬆，附鉛錘兩顆（真的有用）。',
+    age: 7,
+    shots: 2,
+    opened: 'used',
+    box: 'intact',
+    flaws: ['loose_joints', 'bonus_included'],
+    meetup: '高雄市',
+  },
+  {
+    key: 'oscar-halberd',
+    seller: 'oscar',
+    product: 'halberd',
+    price: 3900,
+    text: 'Second kit, sealed. I need the money for the first one’s lights.',
+    age: 9,
+    opened: 'sealed',
+    box: 'intact',
+    flaws: ['unchecked_sealed'],
+    meetup: '新北市',
+  },
+  {
+    key: 'dora-clear',
+    seller: 'dora',
+    product: 'hakujunClear',
+    price: 1880,
+    text: '展場限定，多買一盒。可以跟團購一起寄，省一次運費。',
+    age: 0.15,
+    opened: 'sealed',
+    box: 'intact',
+    flaws: ['unchecked_sealed'],
+  },
+  {
+    key: 'sable-oakblack',
+    seller: 'sable',
+    product: 'oakBlack',
+    price: 2400,
+    text: 'Displayed by candlelight. LED candlelight. Cape wire intact.',
+    age: 11,
+    shots: 3,
+    opened: 'used',
+    box: 'intact',
+    meetup: '花蓮縣',
+  },
+  {
+    key: 'yuna-frost',
+    seller: 'yuna',
+    product: 'frost',
+    price: 1600,
+    text: '雪のジオラマで一度使いました。重曹はきれいに落としています。',
+    age: 8,
+    shots: 2,
+    status: 'reserved',
+    opened: 'used',
+    box: 'intact',
+  },
+  {
+    key: 'mika-shion',
+    seller: 'mika',
+    product: 'shion',
+    price: 1750,
+    text: '保留中。拍照用過，頭髮後方有一點點摩擦痕。',
+    age: 6.5,
+    shots: 2,
+    status: 'reserved',
+    opened: 'used',
+    box: 'minor_wear',
+    meetup: '台北市',
+  },
+  {
+    key: 'mika-popo',
+    seller: 'mika',
+    product: 'popo',
+    price: 1150,
+    text: '多一隻波波，未拆。',
+    age: 34,
+    status: 'sold',
+    opened: 'sealed',
+    box: 'intact',
+    flaws: ['unchecked_sealed'],
+    meetup: '台北市',
+  },
+  {
+    key: 'ahao-hakujun',
+    seller: 'ahao',
+    product: 'hakujun',
+    price: 1100,
+    text: '未組，板件完整，盒子壓過。',
+    age: 52,
+    status: 'sold',
+    opened: 'opened_unused',
+    box: 'damaged',
+    meetup: '高雄市',
+  },
+  {
+    key: 'pei-mochi',
+    seller: 'pei',
+    product: 'mochi',
+    price: 1100,
+    text: '二號店長要去新的店上班了。',
+    age: 71,
+    status: 'sold',
+    opened: 'opened_unused',
+    box: 'damaged',
+  },
+  {
+    key: 'vincent-snow',
+    seller: 'vincent',
+    product: 'scoutSnow',
+    price: 6100,
+    text: '雪地裝備組，拆檢未展示。',
+    age: 45,
+    shots: 2,
+    status: 'sold',
+    opened: 'opened_unused',
+    box: 'intact',
+    meetup: '新竹市',
+  },
+  {
+    key: 'vincent-knight',
+    seller: 'vincent',
+    name: '1/6 披風騎士 深藍',
+    scale: '1/6',
+    scene: ['knight', 'navy', 'guard', 'shelf', '3:4'],
+    price: 6400,
+    text: '披風壓痕可用蒸氣消除。',
+    age: 60,
+    status: 'sold',
+    opened: 'opened_unused',
+    box: 'minor_wear',
+    meetup: '新竹市',
+  },
+  {
+    key: 'haru-sora',
+    seller: 'haru',
+    product: 'sora',
+    price: 1900,
+    text: '二体目でした。大切にしてくださる方へ。',
+    age: 28,
+    status: 'sold',
+    opened: 'opened_unused',
+    box: 'intact',
+    meetup: '新北市',
+  },
+  {
+    key: 'tetsu-cometnavy',
+    seller: 'tetsu',
+    product: 'cometNavy',
+    price: 1600,
+    text: '未開封。',
+    age: 22,
+    status: 'sold',
+    opened: 'sealed',
+    box: 'intact',
+    flaws: ['unchecked_sealed'],
+    meetup: '台中市',
+  },
+  {
+    key: 'mika-chair',
+    seller: 'mika',
+    name: '1/12 手作小木椅',
+    scale: '1/12',
+    scene: ['girl', 'mint', 'sit', 'window', '4:5'],
+    price: 180,
+    text: '捨不得，先收回。',
+    age: 15,
+    status: 'withdrawn',
+    authenticity: 'third_party',
+    opened: 'used',
+    box: 'no_box',
+  },
+  {
+    key: 'rex-removed',
+    seller: 'rex',
+    name: '怪獸腳印（石膏）',
+    scale: '無比例',
+    scene: ['kaiju', 'grey', 'stand', 'desk', '1:1'],
+    price: 999,
+    text: '保證是真的腳印。',
+    age: 12,
+    status: 'removed',
+    authenticity: 'third_party',
+    opened: 'used',
+    box: 'no_box',
+  },
+]
+
+/** Talks about listings; finished ones carry what the two wrote about each other. */
+export interface DealText {
+  listing: string
+  buyer: string
+  status: 'inquiry' | 'agreed' | 'completed' | 'cancelled'
+  price?: number
+  age: number
+  /** Stars and words of the buyer about the seller. */
+  ofSeller?: [number, string]
+  ofBuyer?: [number, string]
+}
+
+export const DEALS: DealText[] = [
+  { listing: 'pei-festival', buyer: 'mika', status: 'inquiry', age: 0.4 },
+  { listing: 'mika-winter', buyer: 'haru', status: 'inquiry', age: 0.6 },
+  { listing: 'mika-shion', buyer: 'yuna', status: 'agreed', price: 1700, age: 2.5 },
+  { listing: 'yuna-frost', buyer: 'sable', status: 'agreed', price: 1550, age: 3 },
+  { listing: 'joey-swift', buyer: 'mika', status: 'agreed', price: 1250, age: 1 },
+  { listing: 'mika-winter', buyer: 'kit', status: 'cancelled', age: 0.9 },
+  {
+    listing: 'mika-popo',
+    buyer: 'pei',
+    status: 'completed',
+    price: 1150,
+    age: 30,
+    ofSeller: [5, '包得像禮物！還附了一張貓的照片 🐈'],
+    ofBuyer: [5, '準時、客氣，還帶糰子來。'],
+  },
+  {
+    listing: 'pei-mochi',
+    buyer: 'mika',
+    status: 'completed',
+    price: 1100,
+    age: 66,
+    ofSeller: [5, '盒損說明很清楚，店長本人完美。'],
+    ofBuyer: [5, '付款超快，店長託付給她很放心。'],
+  },
+  {
+    listing: 'haru-sora',
+    buyer: 'mika',
+    status: 'completed',
+    price: 1850,
+    age: 25,
+    ofSeller: [5, '手渡しでした。とても丁寧な方です。（中文日文混著聊也沒問題）'],
+    ofBuyer: [5, '約束の時間ぴったり。また撮影の話をしましょう🌸'],
+  },
+  {
+    listing: 'vincent-snow',
+    buyer: 'kit',
+    status: 'completed',
+    price: 6000,
+    age: 41,
+    ofSeller: [
+      5,
+      'Came with a checklist. Every item on the checklist was there. I felt organised by proxy.',
+    ],
+    ofBuyer: [4, '溝通順暢，只是遲到十五分鐘（下大雨，可理解）。'],
+  },
+  {
+    listing: 'vincent-knight',
+    buyer: 'sable',
+    status: 'completed',
+    price: 6400,
+    age: 55,
+    ofSeller: [5, 'Packed like a relic. As it should be.'],
+    ofBuyer: [5, '爽快，懂貨。'],
+  },
+  {
+    listing: 'ahao-hakujun',
+    buyer: 'akira',
+    status: 'completed',
+    price: 1050,
+    age: 49,
+    ofSeller: [4, '説明どおりの状態でした。箱は本当に潰れていました（笑）'],
+    ofBuyer: [5, '人很好，還教我打光。'],
+  },
+  {
+    listing: 'tetsu-cometnavy',
+    buyer: 'oscar',
+    status: 'completed',
+    price: 1600,
+    age: 19,
+    ofSeller: [5, 'Few words, perfect box, exact change.'],
+    ofBuyer: [5, '良い手をしている。'],
+  },
+]
+
+export interface WantedText {
+  by: string
+  title: string
+  text: string
+  age: number
+  product?: string
+  budget?: number
+  condition?: 'new' | 'used'
+  scene?: Scene
+  meetup?: string
+  status?: 'open' | 'closed' | 'fulfilled'
+}
+
+export const WANTED: WantedText[] = [
+  {
+    by: 'mika',
+    product: 'mochiFestival',
+    title: '徵 麻糬店長 夏日祭典版',
+    text: '盒損沒關係，貓也會弄。希望浴衣腰帶件在。',
+    age: 3,
+    budget: 1400,
+    condition: 'used',
+    meetup: '台北市',
+    scene: ['chibi', 'rose', 'wave', 'studio', '1:1'],
+  },
+  {
+    by: 'sable',
+    title: 'Wanted: any dragon with intact wings',
+    text: 'Paint condition irrelevant, I will repaint it anyway. Wings are not negotiable.',
+    age: 0.5,
+    budget: 5000,
+    scene: ['dragon', 'black', 'stand', 'studio', '4:3'],
+  },
+  {
+    by: 'rex',
+    product: 'garudonLava',
+    title: '徵岩甲獸熔岩版！！',
+    text: '預購睡過頭！！！請幫幫我！！！',
+    age: 1.4,
+    budget: 3800,
+    condition: 'new',
+    meetup: '桃園市',
+    scene: ['kaiju', 'crimson', 'guard', 'ruin', '1:1'],
+  },
+  {
+    by: 'haru',
+    title: '小さなピアノ（1/12）を探しています',
+    text: '音は鳴らなくて大丈夫です。黒か白でお願いします。',
+    age: 5,
+    budget: 900,
+    scene: ['girl', 'ivory', 'sit', 'window', '4:5'],
+  },
+  {
+    by: 'oscar',
+    title: 'Looking for clear canopies, 1/72 or so',
+    text: 'Broken kits welcome. I only want the glass.',
+    age: 7,
+    budget: 300,
+    condition: 'used',
+  },
+  { by: 'tetsu', title: '昔のミニカー用タイヤ', text: '直径十八ミリ。四本。', age: 9, budget: 200 },
+  {
+    by: 'ahao',
+    product: 'hakujunNight',
+    title: '徵 白隼夜間迷彩版 水貼',
+    text: '只缺水貼，貼歪了，不要笑。',
+    age: 12,
+    budget: 150,
+  },
+  {
+    by: 'mika',
+    product: 'sora',
+    title: '徵 空音 替換手腕',
+    text: '已找到，謝謝はる！',
+    age: 26,
+    budget: 100,
+    status: 'fulfilled',
+  },
+  {
+    by: 'kit',
+    title: 'One left boot, six-inch scale',
+    text: 'Long story. Storm drain. He has been hopping.',
+    age: 18,
+    budget: 100,
+    status: 'closed',
+    scene: ['trooper', 'grey', 'sit', 'desk', '1:1'],
+  },
+]
+
+export interface AuctionText {
+  key: string
+  seller: string
+  title: string
+  text: string
+  scene: Scene
+  product?: string
+  scale?: string
+  start: number
+  step: number
+  /** Days from the seeding to the end; negative when it is over. */
+  ends: number
+  opened: number
+  bidders: string[]
+  status?: 'open' | 'ended' | 'cancelled'
+  antiSnipe?: 3 | 5 | 10
+  isExtended?: boolean
+  shots?: number
+  ofSeller?: [number, string]
+  ofBuyer?: [number, string]
+}
+
+export const AUCTIONS: AuctionText[] = [
+  {
+    key: 'prototype',
+    seller: 'ahao',
+    title: '白隼 試作塗裝「晨霧」一點物',
+    text: '去年比賽的參賽作，三層珍珠漆。背包的兩顆鉛錘是本體的一部分。',
+    scene: ['mecha', 'rose', 'guard', 'studio', '4:5'],
+    product: 'hakujun',
+    scale: '1/144',
+    start: 1500,
+    step: 100,
+    opened: 4,
+    ends: 1.4,
+    bidders: ['akira', 'mika', 'oscar', 'akira', 'mika'],
+    antiSnipe: 5,
+    shots: 3,
+  },
+  {
+    key: 'dragon',
+    seller: 'sable',
+    title: 'Emberwing, repainted in old bronze',
+    text: 'Four glazes, one month, no regrets. The scar over the left eye is mine; the story behind it is yours.',
+    scene: ['dragon', 'copper', 'guard', 'ruin', '4:3'],
+    product: 'ember',
+    start: 3000,
+    step: 200,
+    opened: 5,
+    ends: 0.09,
+    bidders: ['vincent', 'yuna', 'mika', 'rex', 'vincent', 'rex'],
+    antiSnipe: 10,
+    isExtended: true,
+    shots: 3,
+  },
+  {
+    key: 'car',
+    seller: 'tetsu',
+    title: '彗星GT 鏡面仕上げ',
+    text: '研ぎ出し三日。指紋はつけないこと。',
+    scene: ['car', 'gold', 'stand', 'studio', '3:2'],
+    product: 'comet',
+    scale: '1/24',
+    start: 2000,
+    step: 100,
+    opened: 1,
+    ends: 5.5,
+    bidders: [],
+    antiSnipe: 3,
+    shots: 2,
+  },
+  {
+    key: 'shop',
+    seller: 'mika',
+    title: '窗邊小書店 場景組（含燈）',
+    text: '我做過最小的書店：四十二本書、一盞燈、一把歪椅子。人偶不含。',
+    scene: ['chibi', 'sky', 'sit', 'window', '1:1'],
+    start: 600,
+    step: 50,
+    opened: 2,
+    ends: 2.8,
+    bidders: ['pei', 'haru', 'yuna'],
+    antiSnipe: 5,
+    shots: 3,
+  },
+  {
+    key: 'kaiju',
+    seller: 'rex',
+    title: '大！怪！獸！（70cm）',
+    text: '太大了放不下。媽媽說選一個。',
+    scene: ['kaiju', 'violet', 'stand', 'city', '2:3'],
+    start: 2500,
+    step: 250,
+    opened: 3,
+    ends: 3.9,
+    bidders: ['nori'],
+    shots: 2,
+  },
+  {
+    key: 'won',
+    seller: 'haru',
+    title: '空音ちゃん 手描きの瞳カスタム',
+    text: '瞳を描き直しました。春の空の色です。',
+    scene: ['girl', 'sky', 'wave', 'studio', '4:5'],
+    product: 'sora',
+    scale: '1/12',
+    start: 1800,
+    step: 100,
+    opened: 16,
+    ends: -9,
+    bidders: ['pei', 'mika', 'pei', 'mika'],
+    status: 'ended',
+    shots: 2,
+    ofSeller: [5, '眼睛裡真的有天空。包裝也好溫柔。'],
+    ofBuyer: [5, '大切にしてくださって嬉しいです。'],
+  },
+  {
+    key: 'unsold',
+    seller: 'kit',
+    title: 'Box of assorted left hands',
+    text: 'Thirty-one of them. No rights. I do not know either.',
+    scene: ['box', 'grey', 'stand', 'desk', '1:1'],
+    start: 300,
+    step: 20,
+    opened: 20,
+    ends: -13,
+    bidders: [],
+    status: 'ended',
+  },
+  {
+    key: 'sold',
+    seller: 'mika',
+    title: '四季少女 服裝組（手縫）',
+    text: '五件上衣、三條裙子、一條圍巾。縫線直的部分是運氣。',
+    scene: ['girl', 'gold', 'stand', 'shelf', '4:5'],
+    start: 500,
+    step: 50,
+    opened: 30,
+    ends: -24,
+    bidders: ['haru', 'dora', 'haru', 'dora'],
+    status: 'ended',
+    shots: 2,
+    ofSeller: [5, '縫線比我的人生還直。'],
+    ofBuyer: [4, '補款晚了一天，有先說，OK的。'],
+  },
+  {
+    key: 'called-off',
+    seller: 'nori',
+    title: 'Painted base, mossy bridge',
+    text: 'Called off: I dropped it. The moss survived.',
+    scene: ['knight', 'olive', 'stand', 'forest', '1:1'],
+    start: 400,
+    step: 50,
+    opened: 6,
+    ends: 1,
+    bidders: [],
+    status: 'cancelled',
+  },
+]
