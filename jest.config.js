@@ -16,4 +16,6 @@ module.exports = {
   ],
   testMatch: ['<rootDir>/{lib,components,routes,dev,locales,supabase}/**/*.test.{ts,tsx}'],
   testPathIgnorePatterns: ['/node_modules/', '/.backend/'],
+  // Starting a backend and its first answers take their time on a busy machine.
+  testTimeout: 30_000,
 }

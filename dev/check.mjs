@@ -16,13 +16,11 @@ const env = {
   EXPO_OFFLINE: '1',
   EXPO_NO_TELEMETRY: '1',
   CI: '1',
-  // The browser build knows the address of the backend that the browser tests start.
-  E2E_BACKEND_PORT: '54391',
-  EXPO_PUBLIC_SUPABASE_URL: 'http://127.0.0.1:54391',
 }
 const result = { passed: 0, failed: 0 }
 
 // What several steps need: the router's types, and the database that the backends start from.
+await step('Route types', 'expo', ['customize', 'tsconfig.json'])
 await step('Database', 'node', ['--import', 'tsx', 'dev/backend/main.ts', '--snapshot-only'])
 
 await Promise.all([
@@ -38,15 +36,7 @@ await Promise.all([
     ],
     ['Android project', prebuild],
   ),
-  sequence(
-    [
-      'Browser build',
-      'expo',
-      ['export', '--platform', 'web', '--output-dir', join(scratch, 'web')],
-    ],
-    ['Tests', jest('jest.config.js', '--maxWorkers=4')],
-    ['Browser tests', browserTests],
-  ),
+  sequence(['Tests', jest('jest.config.js', '--maxWorkers=4')], ['Browser tests', browserTests]),
 ])
 
 console.log(`\n${result.passed} passed, ${result.failed} failed`)
@@ -101,7 +91,6 @@ function jest(config, ...args) {
 
 async function browserTests(name) {
   env.CHROMIUM = findBrowser()
-  env.APP_BUILD = join(scratch, 'web')
   await jest('e2e/jest.config.js')(name)
 }
 

@@ -1,16 +1,23 @@
 import { createClient, type Session } from '@supabase/supabase-js'
-import type { Browser } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 
 import { settings } from '../lib/core/settings'
 import { mailedCode, openApp } from './app'
 
-/** Signs in a member of the demo community without going through the screens. */
+/**
+ * Signs in a member of the demo community without going through the screens. The backend mails
+ * nobody two codes within a minute, so each test file has members of its own.
+ */
 export async function signIn(name: string): Promise<Session> {
   const email = `${name}@tandrelix.example`
   const { auth } = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
     auth: { persistSession: false, autoRefreshToken: false },
   })
-  await auth.signInWithOtp({ email, options: { captchaToken: 'preview-captcha-test' } })
+  const sent = await auth.signInWithOtp({
+    email,
+    options: { captchaToken: 'preview-captcha-test' },
+  })
+  if (sent.error) throw sent.error
   const { data, error } = await auth.verifyOtp({
     email,
     token: await mailedCode(email),
@@ -32,4 +39,17 @@ export async function openAppAs(
     storageState: { cookies: [], origins: [{ origin, localStorage: [stored] }] },
     ...options,
   })
+}
+
+/** Drags a finger down the middle of the screen. */
+export async function pullDown(page: Page) {
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: y === undefined ? [] : [{ x: 195, y }],
+    })
+  await touch('touchStart', 400)
+  for (const y of [450, 500, 550, 600]) await touch('touchMove', y)
+  await touch('touchEnd')
 }

@@ -2,6 +2,8 @@ import { createClient } from '@supabase/supabase-js'
 import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
 import type { Page } from 'playwright-core'
 
+import { TOS_VERSION } from '../lib/core/constants'
+import { settings } from '../lib/core/settings'
 import { SECOND_FACTOR } from '../supabase/seed/people'
 import { closeBrowser, mailedCode, openApp } from './app'
 import { openAppAs, signIn } from './members'
@@ -25,7 +27,7 @@ async function enterMailedCode(page: Page, email: string) {
 }
 
 async function waitForTabs(page: Page) {
-  await page.getByRole('tab').first().waitFor()
+  await page.getByRole('tab', { name: 'Collection' }).waitFor()
   expect(pathOf(page)).toBe('/')
 }
 
@@ -84,12 +86,24 @@ test('changed terms ask for consent again, and a permission can be withdrawn the
     .eq('id', session.user.id)
     .throwOnError()
 
+  await createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
+    accessToken: async () => session.access_token,
+  })
+    .rpc('set_social_promotion_consent', {
+      p_version: TOS_VERSION,
+      p_enabled: true,
+      p_adult_confirmed: true,
+    })
+    .throwOnError()
+
   const { page } = await openAppAs(session, '/notifications')
   await page.getByText('Terms of Service updated').waitFor()
+  const withdraw = button(page, 'Withdraw promotion permission')
+  await withdraw.click()
+  await withdraw.waitFor({ state: 'detached' })
   const accept = button(page, 'Agree and continue')
   expect(await accept.isDisabled()).toBe(true)
   await page.getByRole('checkbox', { name: /^Agree to the terms/ }).click()
-  await page.getByRole('checkbox', { name: /^I am 18 or older/ }).click()
   await accept.click()
   await waitForTabs(page)
   expect((await ownProfile().single().throwOnError()).data).toEqual(current.data)

@@ -38,6 +38,8 @@ test('more actions than the system shows are all offered, in order', () => {
 
   fireEvent.press(screen.getByText('Action 6'))
   expect(chosen).toEqual([])
+  // While the list slides away, another tap changes nothing.
+  fireEvent.press(screen.getByText('Action 2'))
   settle()
   expect(chosen).toEqual(['Action 6'])
   expect(screen.queryByText('Action 6')).toBeNull()

@@ -2,6 +2,7 @@ import { Pressable, Text } from 'react-native'
 
 import { Chip } from '@/components/core/Chip'
 import { hexOf, labelOf } from '@/lib/core/categoryStore'
+import { useLiveText } from '@/lib/core/liveText'
 
 export interface CategoryChipLook {
   variant?: 'accent' | 'accentSoft' | 'color'
@@ -26,7 +27,7 @@ export function CategoryChip({
   size = 'sm',
   checkmark = false,
 }: CategoryChipProps) {
-  const label = labelOf(code)
+  const label = useLiveText(labelOf)(code)
   if (variant !== 'color') {
     const isAccent = variant === 'accent'
     return (

@@ -13,7 +13,7 @@ import {
   type CategoryDisplayGroup,
 } from '@/lib/core/categories'
 import { labelOf, useCategories } from '@/lib/core/categoryStore'
-import { i18n } from '@/lib/core/i18n'
+import { useLiveText } from '@/lib/core/liveText'
 
 interface CategoryPickerProps extends CategoryChipLook {
   selected: readonly string[]
@@ -45,7 +45,8 @@ export function CategoryPicker({
   collapsible = false,
   ...look
 }: CategoryPickerProps) {
-  const { t } = useTranslation('categories')
+  const { t } = useTranslation(['categories', 'wanted'])
+  const nameOf = useLiveText(labelOf)
   const { categories } = useCategories()
   const [query, setQuery] = useState('')
   const [group, setGroup] = useState<CategoryDisplayGroup | null>(null)
@@ -96,8 +97,8 @@ export function CategoryPicker({
             <Chip
               key={code}
               selected
-              label={`${labelOf(code)} ✕`}
-              accessibilityLabel={labelOf(code)}
+              label={`${nameOf(code)} ✕`}
+              accessibilityLabel={nameOf(code)}
               disabled={disabled}
               onPress={() => onSelect(code)}
             />
@@ -138,7 +139,7 @@ export function CategoryPicker({
                   icon="close-circle"
                   iconSize={18}
                   iconClassName="text-muted"
-                  label={i18n.t('wanted:create.clear')}
+                  label={t('wanted:create.clear')}
                   onPress={() => setQuery('')}
                   className="-mr-3"
                 />

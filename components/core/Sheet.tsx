@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState, type PropsWithChildren, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
 import {
   KeyboardAvoidingView,
   Modal,
@@ -19,7 +20,6 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets'
 
 import { IconButton } from '@/components/core/IconButton'
-import { i18n } from '@/lib/core/i18n'
 import { useKeyboardVisible } from '@/lib/core/keyboardVisible'
 import { useInsets } from '@/lib/core/theme'
 
@@ -54,6 +54,7 @@ export function Sheet({
   footer,
   children,
 }: SheetProps) {
+  const { t } = useTranslation('report')
   const { height: windowHeight } = useWindowDimensions()
   const insets = useInsets()
   const keyboardVisible = useKeyboardVisible()
@@ -110,14 +111,15 @@ export function Sheet({
       statusBarTranslucent
       navigationBarTranslucent
       animationType="none"
-      onRequestClose={onClose}
+      onRequestClose={() => visible && onClose()}
     >
-      <GestureHandlerRootView style={{ flex: 1 }}>
+      {/* While it slides away, a second tap must not choose again. */}
+      <GestureHandlerRootView style={{ flex: 1 }} pointerEvents={visible ? 'auto' : 'none'}>
         <KeyboardAvoidingView behavior="padding" style={{ flex: 1, justifyContent: 'flex-end' }}>
           <Animated.View style={[FILL, backdropStyle]}>
             <Pressable
               accessibilityRole="button"
-              accessibilityLabel={i18n.t('report:close')}
+              accessibilityLabel={t('close')}
               onPress={onClose}
               className="flex-1 bg-scrim"
             />
@@ -152,7 +154,7 @@ export function Sheet({
                       ) : (
                         <IconButton
                           icon="close"
-                          label={i18n.t('report:close')}
+                          label={t('close')}
                           onPress={onClose}
                           iconClassName="text-muted"
                           className="-mr-2.5"

@@ -1,6 +1,6 @@
+import { useTranslation } from 'react-i18next'
 import { ActivityIndicator, View } from 'react-native'
 
-import { i18n } from '@/lib/core/i18n'
 import { useThemeColors } from '@/lib/core/theme'
 
 interface SpinnerProps {
@@ -11,13 +11,14 @@ interface SpinnerProps {
 }
 
 export function Spinner({ size = 'small', color, fill = false }: SpinnerProps) {
+  const { t } = useTranslation()
   const { accent } = useThemeColors()
   const spinner = (
     <ActivityIndicator
       size={size}
       color={color ?? accent}
       accessibilityRole="progressbar"
-      accessibilityLabel={i18n.t('common:action.loading')}
+      accessibilityLabel={t('action.loading')}
     />
   )
   return fill ? <View className="flex-1 items-center justify-center p-8">{spinner}</View> : spinner

@@ -40,10 +40,11 @@ export function Discover() {
   useEffect(() => showControls(), [mode, searchTerm, sort, cat, scale])
 
   const isContests = mode === 'contests'
+  const ground = isContests && { backgroundColor: c.bg }
   const hasFilters = mode !== 'users' && !isContests
   return (
-    <View style={isContests && { backgroundColor: c.bg }} className="flex-1 bg-paper">
-      <SlidingBar header={header} className={isContests ? '' : 'bg-paper'}>
+    <View style={ground} className="flex-1 bg-paper">
+      <SlidingBar header={header} className="bg-paper" style={ground}>
         <View className="gap-2.5 pb-3">
           <DiscoverSearchBar discover={discover} />
           <MarketRow />

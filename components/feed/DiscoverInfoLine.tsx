@@ -82,11 +82,11 @@ const Line = ({ children }: { children: ReactNode }) => (
 )
 
 const Filtered = ({ title, children }: { title: string; children: ReactNode }) => (
-  <View className="px-4">
-    <Text accessibilityRole="header" className="text-base font-bold text-ink">
+  <View className="flex-row flex-wrap items-center justify-between gap-x-2 pl-4">
+    <Text accessibilityRole="header" className="shrink text-base font-bold text-ink">
       {title}
     </Text>
-    <View className="-ml-4 flex-row flex-wrap items-center">{children}</View>
+    <View className="flex-row flex-wrap items-center">{children}</View>
   </View>
 )
 

@@ -85,7 +85,7 @@ export function Feed() {
 
   return (
     <View className="flex-1 bg-paper">
-      <SlidingBar header={header} className="border-b border-line bg-surface">
+      <SlidingBar header={header} className="bg-surface">
         <FeedHeader />
         <FeedTabBar
           selected={view.selected}

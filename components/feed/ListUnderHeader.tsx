@@ -33,7 +33,7 @@ export function ListUnderHeader<Item extends { id: string }>({
   return (
     <AnimatedList
       keyExtractor={(item) => item.id}
-      style={scrollStyle}
+      overrideProps={{ style: scrollStyle }}
       contentContainerStyle={{ paddingTop: topH, paddingBottom: 32, ...column }}
       // After a refresh, the post that was on top may be anywhere: the list must not go after it.
       maintainVisibleContentPosition={{ disabled: true }}

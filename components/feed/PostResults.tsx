@@ -59,7 +59,7 @@ function FoundPosts({ header, discover, results }: PostResultsProps) {
   return (
     <PostsGrid
       // Other results begin at their top.
-      key={[searchTerm, sort, cat, scale].join()}
+      key={[mode, searchTerm, sort, cat, scale].join()}
       header={header}
       postsQ={postsQ}
       tiles={tiles}

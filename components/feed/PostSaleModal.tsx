@@ -94,7 +94,7 @@ interface SwitchRowProps {
 }
 
 function SwitchRow({ label, value, onChange }: SwitchRowProps) {
-  const { accent, line } = useThemeColors()
+  const { accent, tabInactive } = useThemeColors()
   return (
     <View className="min-h-14 flex-row items-center gap-3">
       <Text className="min-w-0 flex-1 text-base font-medium text-ink">{label}</Text>
@@ -102,7 +102,7 @@ function SwitchRow({ label, value, onChange }: SwitchRowProps) {
         accessibilityLabel={label}
         value={value}
         onValueChange={onChange}
-        trackColor={{ true: accent, false: line }}
+        trackColor={{ true: accent, false: tabInactive }}
         thumbColor="#ffffff"
       />
     </View>

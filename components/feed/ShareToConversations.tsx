@@ -22,6 +22,10 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
   const { mutate: send, isPending: isSending, variables: sendingTo } = useSendPost(postId)
   const [sentTo, setSentTo] = useState<readonly string[]>([])
 
+  const sendTo = (id: string) => {
+    if (isSending) return
+    send(id, { onSuccess: () => setSentTo((ids) => [...ids, id]) })
+  }
   if (inbox.isLoading) {
     return (
       <View className="py-16">
@@ -41,12 +45,7 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
           conversation={conversation}
           isSent={sentTo.includes(conversation.id)}
           isSending={isSending && sendingTo === conversation.id}
-          disabled={isSending}
-          onSend={() =>
-            send(conversation.id, {
-              onSuccess: () => setSentTo((ids) => [...ids, conversation.id]),
-            })
-          }
+          onSend={() => sendTo(conversation.id)}
         />
       ))}
       {inbox.isFetchingNextPage && (
@@ -64,7 +63,6 @@ interface ConversationRowProps {
   conversation: InboxEntry
   isSent: boolean
   isSending: boolean
-  disabled: boolean
   onSend: () => void
 }
 
@@ -72,11 +70,9 @@ function ConversationRow({
   conversation: { id, type, title, avatarPath },
   isSent,
   isSending,
-  disabled,
   onSend,
 }: ConversationRowProps) {
   const { t } = useTranslation('share')
-  const label = t(isSent ? 'sent' : 'send')
   return (
     <ListRow
       left={
@@ -90,15 +86,17 @@ function ConversationRow({
       }
       title={title}
       right={
-        <Button
-          size="sm"
-          variant={isSent ? 'secondary' : 'primary'}
-          label={label}
-          accessibilityLabel={`${label}, ${title}`}
-          loading={isSending}
-          disabled={isSent || disabled}
-          onPress={onSend}
-        />
+        isSent ? (
+          <Text className="px-4 text-sm font-bold text-accent">{t('sent')}</Text>
+        ) : (
+          <Button
+            size="sm"
+            label={t('send')}
+            accessibilityLabel={`${t('send')}, ${title}`}
+            loading={isSending}
+            onPress={onSend}
+          />
+        )
       }
     />
   )

@@ -1,6 +1,8 @@
 import type { PropsWithChildren } from 'react'
 import { ScrollView, useWindowDimensions } from 'react-native'
 
+import { useInsets } from '@/lib/core/theme'
+
 /** The part of the window that a sheet of rows may cover, and what of that its header takes. */
 const COVERED = 0.7
 const HEADER_HEIGHT = 72
@@ -13,10 +15,13 @@ interface SheetRowsProps extends PropsWithChildren {
 /** Rows of a sheet that leaves the screen behind it in view. */
 export function SheetRows({ onEndReached, children }: SheetRowsProps) {
   const { height } = useWindowDimensions()
+  // The sheet's own space at the bottom, through which the rows scroll.
+  const bottomSpace = useInsets().bottom + 16
   return (
     <ScrollView
       nestedScrollEnabled
-      style={{ maxHeight: height * COVERED - HEADER_HEIGHT }}
+      style={{ maxHeight: height * COVERED - HEADER_HEIGHT, marginBottom: -bottomSpace }}
+      contentContainerStyle={{ paddingBottom: bottomSpace }}
       scrollEventThrottle={100}
       onScroll={({ nativeEvent: { contentOffset, contentSize, layoutMeasurement } }) => {
         const left = contentSize.height - contentOffset.y - layoutMeasurement.height

@@ -78,7 +78,6 @@ interface AccountRowProps {
 function AccountRow({ account, state, onOpen, onFollow }: AccountRowProps) {
   const { t } = useTranslation('feed')
   const name = account.display_name || account.username
-  const followLabel = t(state === 'followed' ? 'suggested.followed' : 'suggested.follow')
   return (
     <View className="flex-row items-center pr-4">
       <Pressable
@@ -100,14 +99,17 @@ function AccountRow({ account, state, onOpen, onFollow }: AccountRowProps) {
           </View>
         </View>
       </Pressable>
-      <Button
-        size="sm"
-        variant={state === 'followed' ? 'secondary' : 'primary'}
-        label={state === 'following' ? '…' : followLabel}
-        accessibilityLabel={`${followLabel}, ${name}`}
-        disabled={!!state}
-        onPress={onFollow}
-      />
+      {state === 'followed' ? (
+        <Text className="px-4 text-sm font-bold text-accent">{t('suggested.followed')}</Text>
+      ) : (
+        <Button
+          size="sm"
+          label={state === 'following' ? '…' : t('suggested.follow')}
+          accessibilityLabel={`${t('suggested.follow')}, ${name}`}
+          disabled={state === 'following'}
+          onPress={onFollow}
+        />
+      )}
     </View>
   )
 }

@@ -34,7 +34,7 @@ export function TapLayer({ onSingleTap, onDoubleTap, children }: TapLayerProps) 
     .onBegin(() => classifier.begin())
     .onFinalize((_event, success) => classifier.end(success))
   return (
-    <GestureDetector gesture={tap}>
+    <GestureDetector gesture={tap} touchAction="manipulation">
       <View
         accessible
         accessibilityRole="button"

@@ -7,7 +7,12 @@ import YoutubePlayer from 'react-native-youtube-iframe'
 import { Icon } from '@/components/core/Icon'
 import { settings } from '@/lib/core/settings'
 import { shouldLoadShortEmbed, SHORT_PLAYER_ORIGINS } from '@/lib/feed/shortPlayer'
-import { youtubeShortEmbedUrl, youtubeShortUrl, youtubeThumb } from '@/lib/feed/postVideos'
+import {
+  postVideoUrl,
+  youtubeShortEmbedUrl,
+  youtubeShortUrl,
+  youtubeThumb,
+} from '@/lib/feed/postVideos'
 
 const WIDE = 16 / 9
 const UPRIGHT = 9 / 16
@@ -24,10 +29,12 @@ interface YoutubeEmbedProps {
 export function YoutubeEmbed(props: YoutubeEmbedProps) {
   const { videoId, width, aspectRatio, active, blurred, isShort } = props
   const height = Math.round(width / aspectRatio)
+  // The player's page is made with the id in it, so only a real one gets there.
+  const isPlayable = postVideoUrl({ video_id: videoId }) !== ''
   const player = fitInside(width, height, isShort ? UPRIGHT : WIDE)
   return (
     <View style={{ width, height }} className="items-center justify-center bg-paper">
-      {!active ? (
+      {!active || !isPlayable ? (
         <>
           <Image
             source={youtubeThumb(videoId)}
@@ -41,16 +48,24 @@ export function YoutubeEmbed(props: YoutubeEmbedProps) {
       ) : isShort ? (
         <ShortWebPlayer key={videoId} videoId={videoId} {...player} />
       ) : (
-        <YoutubePlayer
-          {...player}
-          videoId={videoId}
-          play={false}
-          initialPlayerParams={{ modestbranding: true, rel: false }}
-          // A page of the app's own; players refuse pages that don't say where they belong.
-          useLocalHTML
-          baseUrlOverride={settings.webBaseUrl}
-          webViewProps={{ allowsInlineMediaPlayback: true }}
-        />
+        <View style={player}>
+          {/* Seen until the player has loaded. */}
+          <Image
+            source={youtubeThumb(videoId)}
+            contentFit="cover"
+            style={{ position: 'absolute', ...player }}
+          />
+          <YoutubePlayer
+            {...player}
+            videoId={videoId}
+            play={false}
+            initialPlayerParams={{ modestbranding: true, rel: false }}
+            // A page of the app's own; players refuse pages that don't say where they belong.
+            useLocalHTML
+            baseUrlOverride={settings.webBaseUrl}
+            webViewProps={{ allowsInlineMediaPlayback: true }}
+          />
+        </View>
       )}
     </View>
   )

@@ -98,7 +98,7 @@ function OnboardingForm() {
               <LegalText text="onboarding.agree" documents={CONSENT_LEGAL_URLS} age={MIN_AGE} />
             </ConsentCheckbox>
           </Card>
-          <Card className="px-4 pb-1 pt-4">
+          <Card className="px-4 pb-2 pt-4">
             <SocialPromotionConsent
               checked={form.promotion}
               onChange={form.setPromotion}

@@ -49,7 +49,7 @@ function ReconsentForm() {
             <LegalText text="reconsent.agree" documents={CONSENT_LEGAL_URLS} />
           </ConsentCheckbox>
         </Card>
-        <Card className="px-4 pb-1 pt-4">
+        <Card className="px-4 pb-2 pt-4">
           <SocialPromotionConsent
             checked={form.promotion}
             onChange={form.setPromotion}

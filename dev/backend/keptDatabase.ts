@@ -42,9 +42,9 @@ function takeLock(): void {
   process.once('exit', () => rmSync(LOCK, { force: true }))
 }
 
-function isRunning(process_: number): boolean {
+function isRunning(id: number): boolean {
   try {
-    process.kill(process_, 0)
+    process.kill(id, 0)
     return true
   } catch {
     return false

@@ -66,7 +66,7 @@ export async function startServer(
 }
 
 function compose(backend: Backend, isOpen: boolean): Hono {
-  const app = new Hono()
+  const app = new Hono({ strict: false })
   app.use(
     cors({
       origin: (origin) => (LOCAL_ORIGIN.test(origin) ? origin : null),

@@ -45,8 +45,14 @@ export const schemaVersion = (): string => hashOf([ENGINE, ...schemaFiles()])
 
 /** A new empty database to which the files of a folder were applied. */
 export async function openWithScripts(folder: string): Promise<Database> {
-  const db = await Database.open({ withExtensions: true })
-  await applySqlFiles(db, [PRELUDE, ...sqlFilesIn(folder)])
+  const files = sqlFilesIn(folder)
+  const snapshot = await keptSnapshot('empty', hashOf([ENGINE, PRELUDE]), async () => {
+    const db = await Database.open()
+    await applySqlFiles(db, [PRELUDE])
+    return db
+  })
+  const db = await Database.open({ snapshot, withExtensions: true })
+  await applySqlFiles(db, files)
   return db
 }
 
@@ -80,14 +86,19 @@ async function runSeed(file: string, backend: Parameters<Seed>[0]): Promise<void
   await seed(backend)
 }
 
+const DAY = 86_400_000
+
+/** The demo community was busy until its snapshot was made: auctions and contests run out. */
+const isOld = (file: string) => Date.now() - statSync(file).mtimeMs > DAY
+
 /** Reads the snapshot of this version, or builds it and drops those of older versions. */
 async function keptSnapshot(
-  kind: 'migrated' | 'seeded',
+  kind: 'empty' | 'migrated' | 'seeded',
   version: string,
   build: () => Promise<Database>,
 ): Promise<Blob> {
   const file = join(SNAPSHOTS, `${kind}-${version}.tar`)
-  if (existsSync(file)) return new Blob([readFileSync(file)])
+  if (existsSync(file) && !(kind === 'seeded' && isOld(file))) return new Blob([readFileSync(file)])
   const db = await build()
   const snapshot = await db.snapshot()
   await db.close()

@@ -1,10 +1,11 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { type Database } from './database'
 import { isPostgresError } from './httpErrors'
 
 /** The `.sql` files of a folder in the order in which they apply. */
 export function sqlFilesIn(folder: string): string[] {
+  if (!existsSync(folder)) throw new Error(`There is no folder ${folder}.`)
   const names = readdirSync(folder).filter((name) => name.endsWith('.sql'))
   return names.sort().map((name) => join(folder, name))
 }

@@ -1,6 +1,7 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
-import { createReadStream, existsSync, mkdtempSync, statSync } from 'node:fs'
+import { createReadStream, existsSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { extname, join, normalize } from 'node:path'
 
@@ -9,7 +10,6 @@ declare global {
   var appBackend: ChildProcess
 }
 
-const BACKEND_PORT = process.env.E2E_BACKEND_PORT ?? '54391'
 const TYPES: Record<string, string> = {
   '.html': 'text/html',
   '.js': 'text/javascript',
@@ -19,12 +19,17 @@ const TYPES: Record<string, string> = {
   '.ttf': 'font/ttf',
 }
 
-/** The built app over a backend of its own with the demo community, both gone after the tests. */
+/**
+ * The built app over a backend of its own with the demo community, both gone after the tests.
+ * While you write tests, keep a build: `APP_BUILD` names its folder, and `E2E_BACKEND_PORT` the
+ * port that it was built for.
+ */
 export default async function start() {
-  const build = process.env.APP_BUILD ?? buildApp()
+  const backendPort = process.env.E2E_BACKEND_PORT ?? (await freePort())
+  const build = process.env.APP_BUILD ?? buildApp(backendPort)
   globalThis.appBackend = spawn(
     process.execPath,
-    ['--import', 'tsx', 'dev/backend/main.ts', '--memory', '--port', BACKEND_PORT],
+    ['--import', 'tsx', 'dev/backend/main.ts', '--memory', '--port', backendPort],
     { stdio: ['ignore', 'ignore', 'inherit', 'ipc'] },
   )
   const backend = new Promise<{ url: string }>((resolve, reject) => {
@@ -41,14 +46,22 @@ export default async function start() {
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   globalThis.appServer = server
-  const address = server.address()
-  if (address === null || typeof address === 'string') throw new Error('The app has no port.')
-  process.env.APP_URL = `http://localhost:${address.port}`
+  process.env.APP_URL = `http://localhost:${(server.address() as AddressInfo).port}`
   process.env.BACKEND_URL = (await backend).url
 }
 
-function buildApp(): string {
+function freePort(): Promise<string> {
+  return new Promise((resolve) => {
+    const probe = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = probe.address() as AddressInfo
+      probe.close(() => resolve(String(port)))
+    })
+  })
+}
+
+function buildApp(backendPort: string): string {
   const folder = mkdtempSync(join(tmpdir(), 'tandrelix-web-'))
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
   const build = join(folder, 'build')
   const { status } = spawnSync(
     process.execPath,
@@ -60,7 +73,8 @@ function buildApp(): string {
         EXPO_OFFLINE: '1',
         // The bundler's shared cache would keep the addresses of an earlier build.
         TMPDIR: folder,
-        EXPO_PUBLIC_SUPABASE_URL: `http://127.0.0.1:${BACKEND_PORT}`,
+        EXPO_PUBLIC_PUSH_PROJECT_ID: 'preview',
+        EXPO_PUBLIC_SUPABASE_URL: `http://127.0.0.1:${backendPort}`,
       },
     },
   )

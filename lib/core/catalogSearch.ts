@@ -1,14 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 
+import type { Tables } from '@/lib/core/database.types'
 import { useDebouncedValue } from '@/lib/core/debouncedValue'
 import { supabase } from '@/lib/core/supabase'
 
-export interface CatalogTag {
-  id: string
-  name: string
-  brand: string | null
-  series: string | null
-}
+export type CatalogTag = Pick<Tables<'catalog_items'>, 'id' | 'name' | 'brand' | 'series'>
 
 const RESULTS = 20
 const SHORTEST_TERM = 2

@@ -7,18 +7,15 @@ import {
   resolveRetiredCategory,
   type CategoryOption,
 } from '@/lib/core/categories'
+import type { Tables } from '@/lib/core/database.types'
 import { i18n } from '@/lib/core/i18n'
 import { PALETTE } from '@/lib/core/theme'
 
 /** A category that the backend adds to the built-in ones. */
-export interface CategoryRecord {
-  code: string
-  /** In Traditional Chinese. */
-  label: string
-  region: string | null
-  color_hex: string | null
-  sort_order: number | null
-}
+export type CategoryRecord = Pick<
+  Tables<'categories'>,
+  'code' | 'label' | 'region' | 'color_hex' | 'sort_order'
+>
 
 export interface ListedCategory extends CategoryOption {
   region: string | null
@@ -41,7 +38,7 @@ export function mergeCategories(
     .filter((row) => row != null)
     .filter(({ code }) => typeof code === 'string')
     .filter(({ code }) => !BUILT_IN_CODES.has(code) && !isRetiredCategory(code))
-    .sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))
+    .sort((a, b) => a.sort_order - b.sort_order)
     .map(({ code, label, region }) => ({ value: code, label, region }))
   return [...STATIC_CATEGORIES, ...added]
 }

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 
+import type { Tables } from './database.types'
 import { supabase } from './supabase'
 
 export const FLAG_DEFAULTS = {
@@ -11,10 +12,7 @@ export const FLAG_DEFAULTS = {
 
 export type FeatureFlag = keyof typeof FLAG_DEFAULTS
 export type FlagMap = Partial<Record<FeatureFlag, boolean>>
-export interface FeatureFlagRecord {
-  key: string
-  enabled: boolean
-}
+export type FeatureFlagRecord = Tables<'feature_flags'>
 
 const isKnownFlag = (key: string): key is FeatureFlag => Object.hasOwn(FLAG_DEFAULTS, key)
 

@@ -1,6 +1,5 @@
 import {
   compareImages,
-  dropDuplicateImagesAsync,
   dropDuplicateImagesLatest,
   dropDuplicateImagesSync,
   type ComparableImage,
@@ -49,7 +48,7 @@ test('what was picked twice or is there already is dropped without reading files
 test('contents decide between photos that look alike, and each file is read once', async () => {
   const [cat, dog] = [photo('cat2'), photo('dog1')]
   const picked = [cat, dog, photo('dog2')]
-  const result = await dropDuplicateImagesAsync([photo('cat1')], picked, hasher)
+  const result = await dropDuplicateImagesLatest(() => [photo('cat1')], picked, hasher)
   expect(result).toEqual({ fresh: [dog], skipped: 2 })
   expect(hasher).toHaveBeenCalledTimes(4)
 })
@@ -57,7 +56,7 @@ test('contents decide between photos that look alike, and each file is read once
 test('files above 64 MiB are not read, and stay', async () => {
   const big = (uri: string, fileSize: number) => photo(uri, { fileSize })
   const check = (size: number) =>
-    dropDuplicateImagesAsync([big('cat1', size)], [big('cat2', size)], hasher)
+    dropDuplicateImagesLatest(() => [big('cat1', size)], [big('cat2', size)], hasher)
   await expect(check(64 * 1024 * 1024 + 1)).resolves.toMatchObject({ skipped: 0 })
   expect(hasher).not.toHaveBeenCalled()
   await expect(check(64 * 1024 * 1024)).resolves.toMatchObject({ skipped: 1 })
@@ -65,7 +64,7 @@ test('files above 64 MiB are not read, and stay', async () => {
 
 test('files that cannot be read count as different', async () => {
   hasher.mockRejectedValueOnce(new Error('gone')).mockResolvedValueOnce('')
-  const result = await dropDuplicateImagesAsync([photo('cat1')], [photo('cat2')], hasher)
+  const result = await dropDuplicateImagesLatest(() => [photo('cat1')], [photo('cat2')], hasher)
   expect(result.skipped).toBe(0)
 })
 
@@ -90,7 +89,7 @@ test('files that take too long are given up, each after 10 s and all after 15 s'
   const current = [photo('a'), photo('b'), photo('c')]
   const done = jest.fn()
   const silent = jest.fn(() => new Promise<null>(() => {}))
-  void dropDuplicateImagesAsync(current, [photo('d'), photo('e')], silent).then(done)
+  void dropDuplicateImagesLatest(() => current, [photo('d'), photo('e')], silent).then(done)
   await jest.advanceTimersByTimeAsync(9_999)
   expect(silent).toHaveBeenCalledTimes(2)
   await jest.advanceTimersByTimeAsync(1)

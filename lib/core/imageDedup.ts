@@ -158,17 +158,3 @@ export async function dropDuplicateImagesLatest<Picked extends ComparableImage>(
     hashes.end()
   }
 }
-
-/** Drops repeated images against a list that cannot change meanwhile. */
-export async function dropDuplicateImagesAsync<Picked extends ComparableImage>(
-  current: readonly ComparableImage[],
-  picked: readonly Picked[],
-  hasher: ImageHasher = hashImageContent,
-): Promise<DedupResult<Picked>> {
-  const hashes = startHashes(hasher)
-  try {
-    return await runPass(current, picked, hashes)
-  } finally {
-    hashes.end()
-  }
-}

@@ -54,7 +54,7 @@ const searchTerm = (search: string | null | undefined) => search?.trim() || null
 export function publicPostParams(options: PublicPostOptions, cursor: PublicCursor = null) {
   return {
     p_limit: 20,
-    p_cursor: cursor ?? null,
+    p_cursor: cursor,
     p_sort: options.sort ?? 'newest',
     p_seed: options.seed ?? null,
     p_search: searchTerm(options.search),
@@ -80,7 +80,7 @@ export function fetchPublicWebUsers<Member>(
 ): Promise<PublicPageRecord<Member>> {
   return publicRpc('get_public_web_users', {
     p_limit: 30,
-    p_before: before ?? null,
+    p_before: before,
     p_search: searchTerm(search),
   })
 }
@@ -93,7 +93,7 @@ export function fetchPublicWebCatalog<Item>(
 ): Promise<PublicPageRecord<Item>> {
   return publicRpc('get_public_web_catalog', {
     p_limit: 30,
-    p_before: before ?? null,
+    p_before: before,
     p_search: searchTerm(search),
     p_cat: category,
     p_scale: scale,
@@ -115,7 +115,7 @@ export function fetchPublicWebComments<Comment>(
   return publicRpc('get_public_web_comments', {
     p_post: post,
     p_limit: 20,
-    p_cursor: cursor ?? null,
+    p_cursor: cursor,
   })
 }
 

@@ -2,36 +2,12 @@ import type { Session } from '@supabase/supabase-js'
 import { create } from 'zustand'
 
 import { TOS_VERSION } from './constants'
+import type { Tables } from './database.types'
 import { isUuid } from './publicPaths'
 
 /** A member's own profile, as `get_my_profile` returns it. */
-export interface ProfileRecord {
-  id: string
-  username: string
-  display_name: string | null
-  /** A path in the bucket `avatars`, or an absolute address. */
-  avatar_url: string | null
-  bio: string | null
-  city: string | null
-  /** Empty until onboarding is finished. */
-  main_categories: string[]
-  birth_year: number | null
-  tos_version: string | null
-  /** Its presence is the member's consent to analytics. */
-  tos_agreed_at: string | null
+export interface ProfileRecord extends Omit<Tables<'profiles'>, 'post_layout'> {
   post_layout: 'grid' | 'list' | 'large' | null
-  rating_avg: number | null
-  rating_count: number
-  active_title_code: string | null
-  active_title_code2: string | null
-  founding_host: boolean
-  trade_frozen: boolean
-  trade_frozen_reason: string | null
-  manual_frozen: boolean
-  manual_frozen_reason: string | null
-  manual_frozen_at: string | null
-  is_banned: boolean
-  banned_at: string | null
 }
 
 export interface SessionState {

@@ -1,4 +1,4 @@
-import { useIsFocused, useLocalSearchParams, useRouter } from 'expo-router'
+import { useIsFocused, useLocalSearchParams, useNavigation } from 'expo-router'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { BackHandler } from 'react-native'
 
@@ -85,13 +85,13 @@ export function useDiscoverControls() {
 export type DiscoverControls = ReturnType<typeof useDiscoverControls>
 
 function useSpentParamsRemoved(spent: readonly string[]) {
-  const router = useRouter()
+  const navigation = useNavigation<{ setParams: (params: DiscoverParams) => void }>()
   const isFocused = useIsFocused()
   const names = isFocused ? spent.join() : ''
   useEffect(() => {
     if (!names) return
-    router.setParams(Object.fromEntries(names.split(',').map((name) => [name, undefined])))
-  }, [names, router])
+    navigation.setParams(Object.fromEntries(names.split(',').map((name) => [name, undefined])))
+  }, [names, navigation])
 }
 
 /** Offers the way back to the post whose chip opened Discover, also by the system's back. */

@@ -14,6 +14,8 @@ const FLING_MS = 180
 const SNAP_BACK = { duration: 150 }
 /** Travel that tells a vertical drag from leafing. */
 const DRAG_OFFSET = 16
+/** Travel that starts moving a zoomed photo, in any direction. */
+const MOVE_OFFSET = 8
 const MAX_TAP_MS = 250
 
 interface ViewerGestureOptions {
@@ -108,7 +110,9 @@ export function useViewerGestures({ width, height, enabled, onClose }: ViewerGes
         dragY.set(withTiming(0, SNAP_BACK))
       }
     })
-  if (!zoomed) {
+  if (zoomed) {
+    pan.minDistance(MOVE_OFFSET)
+  } else {
     pan.activeOffsetY([-DRAG_OFFSET, DRAG_OFFSET]).failOffsetX([-DRAG_OFFSET, DRAG_OFFSET])
   }
 

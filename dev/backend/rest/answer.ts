@@ -24,6 +24,8 @@ export interface AnswerFacts {
   status: number
   range?: string
   location?: string
+  /** Where the request does not choose it. */
+  format?: Format
   /** The preferences that this kind of request follows. */
   applied: (keyof Preferences)[]
 }
@@ -31,21 +33,29 @@ export interface AnswerFacts {
 const COMMON = ['tx', 'handling', 'timezone'] as const
 
 export function respond(
-  { method, preferences, format }: RestRequest,
+  request: RestRequest,
   result: Result,
-  { status, range, location, applied }: AnswerFacts,
+  { status, range, location, applied, format = request.format }: AnswerFacts,
 ): Response {
+  const { method, preferences } = request
   const headers = new Headers(appliedPreferences(preferences, [...applied, ...COMMON]))
   if (range) headers.set('Content-Range', range)
   if (location) headers.set('Location', location)
   const isWrite = applied.includes('return')
   const hasBody = status !== 204 && (!isWrite || preferences.return === 'representation')
   if (hasBody) headers.set('Content-Type', format.contentType)
-  for (const [name, value] of raisedHeaders(result.headers)) headers.append(name, value)
+  for (const [name, value] of raisedHeaders(result.headers)) {
+    if (name.toLowerCase() === 'set-cookie') headers.append(name, value)
+    else headers.set(name, value)
+  }
   const finalStatus = raisedStatus(result.status) ?? status
-  const body = hasBody && finalStatus !== 204 && method !== 'HEAD' ? result.body : null
-  return new Response(body, { status: finalStatus, headers })
+  const isSent = hasBody && finalStatus !== 204 && method !== 'HEAD'
+  return new Response(isSent ? bodyOf(result, format) : null, { status: finalStatus, headers })
 }
+
+/** Bytes come from the database as `\x` and their digits. */
+const bodyOf = ({ body }: Result, { kind }: Format): string | Uint8Array<ArrayBuffer> =>
+  kind === 'bytes' ? Uint8Array.from(Buffer.from(body.slice(2), 'hex')) : body
 
 /** What the database set as `response.status`. */
 function raisedStatus(value: string | null | undefined): number | undefined {

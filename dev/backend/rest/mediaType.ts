@@ -2,10 +2,30 @@ import { restError } from './errors'
 
 /** The form in which rows are answered. */
 export interface Format {
-  kind: 'array' | 'object' | 'csv'
+  kind: 'array' | 'object' | 'csv' | 'text' | 'bytes'
   stripNulls: boolean
   contentType: string
 }
+
+/** The form of a procedure that decides itself what it answers with, say a page or a picture. */
+export function ownFormat(
+  media: { type: string; isBinary: boolean },
+  header: string | null,
+): Format {
+  const [group] = media.type.split('/')
+  const accepted = header || '*/*'
+  if (![media.type, `${group}/*`, '*/*'].some((type) => accepted.includes(type))) {
+    throw unavailable([accepted])
+  }
+  return {
+    kind: media.isBinary ? 'bytes' : 'text',
+    stripNulls: false,
+    contentType: media.type === '*/*' ? 'application/octet-stream' : media.type,
+  }
+}
+
+const unavailable = (types: string[]) =>
+  restError(406, 'PGRST107', `None of these media types are available: ${types.join(', ')}`)
 
 /** The first form of the header `Accept` that exists. */
 export function acceptedFormat(header: string | null): Format {
@@ -14,11 +34,7 @@ export function acceptedFormat(header: string | null): Format {
     const format = formatOf(type)
     if (format) return format
   }
-  throw restError(
-    406,
-    'PGRST107',
-    `None of these media types are available: ${accepted.join(', ')}`,
-  )
+  throw unavailable(accepted)
 }
 
 function formatOf(text: string): Format | undefined {

@@ -37,10 +37,12 @@ const isTimezone = (name: string): boolean => {
   }
 }
 
+const allowed = (name: keyof Choices): readonly string[] => CHOICES[name]
+
 function isKnown(name: string, value: string): boolean {
   if (name === 'timezone') return isTimezone(value)
   if (name === 'max-affected') return /^\d+$/.test(value)
-  return name in CHOICES && (CHOICES[name as keyof Choices] as readonly string[]).includes(value)
+  return Object.hasOwn(CHOICES, name) && allowed(name as keyof Choices).includes(value)
 }
 
 export function parsePreferences(header: string | null): Preferences {

@@ -1,6 +1,7 @@
 import { type Queries } from '../database'
 import { assertMaxAffected, respond, type RestRequest } from './answer'
 import { restError } from './errors'
+import { ownFormat } from './mediaType'
 import { contentRange, pageRange, pageStatus } from './pageRange'
 import { parsePayload } from './payload'
 import { argumentsJson, callSql, findProcedure, wholeBodyCallSql } from './procedureSql'
@@ -16,6 +17,12 @@ export interface ProcedureCall {
   from(parameters: Parameters): string
 }
 
+/** What a body that is no JSON can be given to, as a whole. */
+const WHOLE_TYPES: Record<string, string[] | undefined> = {
+  'text/plain': ['text'],
+  'application/octet-stream': ['bytea'],
+}
+
 /** Chooses the procedure by the names of the arguments. */
 export function findCall(request: RestRequest, name: string): ProcedureCall {
   const { method, schema, query, headers, body } = request
@@ -29,9 +36,9 @@ export function findCall(request: RestRequest, name: string): ProcedureCall {
     throw restError(405, 'PGRST101', `Cannot use the ${method} method on RPC`)
   }
   const contentType = headers.get('content-type')
-  const isText = contentType?.startsWith('text/plain')
-  const { given, json } = isText ? { given: [], json: '' } : bodyArguments(request, contentType)
-  const procedure = findProcedure(schema, name, given, isText ? ['text'] : ['json', 'jsonb'])
+  const wholeType = WHOLE_TYPES[contentType?.split(';')[0] ?? '']
+  const { given, json } = wholeType ? { given: [], json: '' } : bodyArguments(request, contentType)
+  const procedure = findProcedure(schema, name, given, wholeType ?? ['json', 'jsonb'])
   const isWhole = procedure.args[0]?.name === '' && procedure.args.length === 1
   return {
     procedure,
@@ -55,7 +62,10 @@ export async function callProcedure(
   tx: Queries,
   { procedure, from }: ProcedureCall,
 ): Promise<Response> {
-  const { schema, query, preferences, format, headers, maxRows, method } = request
+  const { schema, query, preferences, headers, maxRows, method } = request
+  const format = procedure.media
+    ? ownFormat(procedure.media, headers.get('accept'))
+    : request.format
   const parameters = new Parameters()
   const call = from(parameters)
   if (procedure.returnsVoid) {
@@ -89,6 +99,7 @@ export async function callProcedure(
   assertSingle(result, format)
   assertMaxAffected(request, result.rows)
   return respond(request, result, {
+    format,
     status: pageStatus(range.offset, result.rows, result.total),
     range: contentRange(returnsSet ? range.offset : 0, result.rows, result.total),
     applied: ['count', 'max-affected'],

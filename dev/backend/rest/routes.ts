@@ -30,7 +30,7 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
   const handle = async (
     raw: Request,
     work: (request: RestRequest) => Promise<Response>,
-    parse: Parameters<typeof parseQuery>[1] = {},
+    parse: { takesArguments?: boolean } = {},
   ): Promise<Response> => {
     let caller: Claims = { role: 'anon' }
     try {
@@ -40,12 +40,15 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
       return await work({
         method: raw.method,
         headers: raw.headers,
-        body: await raw.text(),
+        body: await bodyOf(raw),
         caller,
         schema: await schema(),
         query: parseQuery(searchParams, parse),
         preferences: parsePreferences(raw.headers.get('prefer')),
-        format: acceptedFormat(raw.headers.get('accept')),
+        // Not everything that can be called answers in one of these forms.
+        get format() {
+          return acceptedFormat(raw.headers.get('accept'))
+        },
         maxRows: options.maxRows,
       })
     } catch (error) {
@@ -146,6 +149,12 @@ function assertProfile({ method, headers }: Request): void {
   const profile = headers.get(isRead ? 'accept-profile' : 'content-profile')
   if (profile === null || profile === 'public') return
   throw restError(406, 'PGRST106', 'The schema must be one of the following: public')
+}
+
+/** Bytes become the text that Postgres reads them from. */
+async function bodyOf(request: Request): Promise<string> {
+  if (request.headers.get('content-type') !== 'application/octet-stream') return request.text()
+  return `\\x${Buffer.from(await request.arrayBuffer()).toString('hex')}`
 }
 
 /** Whether a caller sends a token at all, and not just any text that fills the header. */

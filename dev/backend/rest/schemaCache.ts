@@ -34,6 +34,8 @@ export interface Procedure {
   returnsVoid: boolean
   /** Whether a result is a row and not a single value. */
   returnsRow: boolean
+  /** The form of its result, for functions whose return type is named after one. */
+  media: { type: string; isBinary: boolean } | null
   /** The table or view whose rows it returns. */
   table?: Table
 }
@@ -81,6 +83,8 @@ order by k.conname`
 const PROCEDURES = `
 select p.proname as name, p.provolatile = 'v' as volatile, p.proretset as "returnsSet",
   p.prorettype = 'void'::regtype as "returnsVoid",
+  case when t.typtype = 'd' and t.typname like '%/%' then json_build_object(
+    'type', t.typname, 'isBinary', t.typbasetype = 'bytea'::regtype) end as media,
   t.typtype = 'c' or p.prorettype = 'record'::regtype
     or coalesce(p.proargmodes::text[] && '{o,b,t}', false) as "returnsRow",
   t.typrelid::int as "tableId", p.prorows = 1 as "returnsOne",

@@ -65,6 +65,7 @@ function bodySql({ value, isSingle }: Statement, { kind, stripNulls }: Format): 
       `coalesce(string_agg(${line}, E'\\n'), '')`
     )
   }
+  if (kind === 'text' || kind === 'bytes') return `coalesce(string_agg(${item}::text, ''), '')`
   const list = `coalesce(json_agg(${item}), '[]')`
   const body = isSingle || kind === 'object' ? `(${list} -> 0)` : list
   return `coalesce(${stripNulls ? `json_strip_nulls(${body})` : body}::text, 'null')`

@@ -188,6 +188,14 @@ describe('procedures', () => {
     expect(await count()).toBe(before + 2)
   })
 
+  it('answers in a form of its own', async () => {
+    const page = await fixture.send('/rpc/page', { headers: { Accept: 'text/html' } })
+    expect([page.headers.get('content-type'), page.text]).toEqual(['text/html', '<h1>Hi</h1>'])
+    const headers = { 'Content-Type': 'application/octet-stream' }
+    const request = { method: 'POST', headers, body: 'four' }
+    expect((await fixture.send('/rpc/size', request)).body).toBe(4)
+  })
+
   it('can read the request and set the answer', async () => {
     const { body } = await fixture.send('/rpc/caller', { headers: { 'X-Agent': 'me' } })
     expect(body).toEqual({ role: 'anon', agent: 'me', method: 'GET', path: '/rpc/caller' })

@@ -1,21 +1,34 @@
 import '../../../global.css'
-import '@/lib/core/i18n'
 
 import { useFonts } from 'expo-font'
 import { Stack } from 'expo-router'
+import { useEffect } from 'react'
 
 import { AlertSheetHost } from '@/components/core/AlertSheetHost'
 import { ToastHost } from '@/components/core/ToastHost'
 import { AppProviders } from '@/components/shell/AppProviders'
+import { useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { useLocaleBootstrap } from '@/lib/shell/localeBootstrap'
 
+/** A frame for widgets by themselves: the member who is signed in on this browser, no gating. */
 export default function PreviewFrame() {
+  const isLanguageLoaded = useLocaleBootstrap()
   useFonts({
     SpaceGrotesk_500Medium: require('@/assets/fonts/SpaceGrotesk_500Medium.ttf'),
     SpaceGrotesk_700Bold: require('@/assets/fonts/SpaceGrotesk_700Bold.ttf'),
   })
+  useEffect(() => {
+    const { setAuth, setLoading } = useSessionStore.getState()
+    void supabase.auth.getSession().then(({ data }) => {
+      setAuth(data.session, null)
+      setLoading(false)
+    })
+  }, [])
+
   return (
     <AppProviders>
-      <Stack screenOptions={{ headerShown: false }} />
+      {isLanguageLoaded && <Stack screenOptions={{ headerShown: false }} />}
       <ToastHost />
       <AlertSheetHost />
     </AppProviders>

@@ -1,0 +1,139 @@
+// How long the app's reads take in the database, in a small, a middle and a large community.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createClient } from '@supabase/supabase-js'
+
+import { Database } from '@/dev/backend/database'
+import { startServer, type Backend } from '@/dev/backend/server'
+import { openWithScripts } from '@/dev/backend/snapshots'
+import { anonKey, signAccessToken } from '@/dev/backend/tokens'
+
+import { loadAppReads, type Read, type Sample } from './appReads'
+
+const SIZES = [1_000, 10_000, 100_000]
+const RUNS = 30
+/** No read may grow with the whole table: the last size against the one before. */
+const MOST_GROWTH = 1.5
+/** A page of the feed against ten posts by their ids, which is a part of it. */
+const MOST_OF_IDS = 2
+const BY_IDS = 'ten posts by their ids'
+const SECRET = 'measured on this machine only'
+
+interface Community {
+  db: Database
+  sample: Sample
+}
+
+export async function run(): Promise<void> {
+  // With the extensions of the hosted service.
+  const empty = await openWithScripts(join(__dirname, '../supabase/migrations'))
+  const snapshot = await empty.snapshot()
+  await empty.close()
+  const communities: Community[] = []
+  for (const posts of SIZES) communities.push(await makeCommunity(snapshot, posts))
+
+  const { backend, port, close } = await startServer({
+    db: communities[0]!.db,
+    secret: SECRET,
+    port: 0,
+  })
+  const reads = await connect(port, communities[0]!.sample.readerId)
+  console.log(`\nMilliseconds in the database, median / 95th percentile of ${RUNS} runs\n`)
+  console.log(row('posts', SIZES.map((size) => size.toLocaleString('en')), 'growth'))
+  let byIds: number[] = []
+  let missed = 0
+  for (const [name, read] of Object.entries(reads)) {
+    const times = await measure(backend, communities, read)
+    const medians = times.map((runs) => percentile(runs, 0.5))
+    if (name === BY_IDS) byIds = medians
+    const growth = medians.at(-1)! / medians.at(-2)!
+    const faults = [
+      growth > MOST_GROWTH && `grows more than ${MOST_GROWTH} times`,
+      /^feed, (random|newest|latest)/.test(name) &&
+        medians.at(-1)! > MOST_OF_IDS * byIds.at(-1)! &&
+        `takes more than ${MOST_OF_IDS} times ${BY_IDS}`,
+    ].filter((fault) => fault !== false)
+    missed += faults.length
+    const cells = times.map((runs) => `${ms(percentile(runs, 0.5))} / ${ms(percentile(runs, 0.95))}`)
+    console.log(row(name, cells, growth.toFixed(2)), faults.map((fault) => ` ✗ ${fault}`).join(''))
+  }
+  console.log(missed ? `\n${missed} goals missed` : '\nAll goals met')
+  await close()
+}
+
+async function makeCommunity(snapshot: Blob, posts: number): Promise<Community> {
+  const start = performance.now()
+  const db = await Database.open({ snapshot, withExtensions: true })
+  await db.runScript(readFileSync(join(__dirname, 'community.sql'), 'utf8'))
+  const sample = await db.asOwner(async (tx) => {
+    await tx.query('select pg_temp.make_community($1)', [posts])
+    const { rows } = await tx.query<Sample>(
+      `select pg_temp.id_of('member', 1) as "readerId", pg_temp.id_of('member', 2) as "memberId",
+         pg_temp.id_of('post', 1) as "postId",
+         array(select pg_temp.id_of('post', n) from generate_series(1, 10) n) as "postIds",
+         (select code from public.categories order by sort_order limit 1) as "busyCategory",
+         (select code from public.categories order by sort_order offset 30 limit 1) as "quietCategory"`,
+    )
+    return rows[0]!
+  })
+  await db.runScript('vacuum analyze')
+  const seconds = ((performance.now() - start) / 1000).toFixed(1)
+  console.log(`${posts.toLocaleString('en')} posts made in ${seconds} s`)
+  return { db, sample }
+}
+
+/** The app's reads as the member sends them. */
+async function connect(port: number, readerId: string): Promise<Record<string, Read>> {
+  const url = `http://127.0.0.1:${port}`
+  const key = await anonKey(SECRET)
+  const token = await signAccessToken({ role: 'authenticated', sub: readerId, aal: 'aal1' }, SECRET)
+  // For the client of signed-out readers, which the app makes by itself.
+  Object.assign(process.env, { EXPO_PUBLIC_SUPABASE_URL: url, EXPO_PUBLIC_SUPABASE_ANON_KEY: key })
+  return loadAppReads(createClient(url, key, { accessToken: async () => token }))
+}
+
+/**
+ * The sorted times of a read in each community. The communities take turns, so that a busy moment of
+ * the machine does not look like growth.
+ */
+async function measure(backend: Backend, communities: Community[], read: Read) {
+  const times = communities.map((): number[] => [])
+  for (let n = -3; n < RUNS; n++) {
+    for (const [place, { db, sample }] of communities.entries()) {
+      const clock = timed(db)
+      backend.db = clock.db
+      await read(sample, n)
+      if (n >= 0) times[place]!.push(clock.spent())
+    }
+  }
+  return times.map((runs) => runs.sort((a, b) => a - b))
+}
+
+/** A database that adds up how long its callers' transactions work. */
+function timed(db: Database) {
+  let spent = 0
+  const clocked: Database = Object.create(db, {
+    asCaller: {
+      value: ((claims, work, request) =>
+        db.asCaller(
+          claims,
+          async (tx) => {
+            const start = performance.now()
+            const result = await work(tx)
+            spent += performance.now() - start
+            return result
+          },
+          request,
+        )) satisfies Database['asCaller'],
+    },
+  })
+  return { db: clocked, spent: () => spent }
+}
+
+const percentile = (sorted: number[], part: number) =>
+  sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))]!
+
+const ms = (time: number) => time.toFixed(time < 10 ? 1 : 0)
+
+const row = (name: string, cells: string[], last: string) =>
+  name.padEnd(38) + cells.map((cell) => cell.padStart(14)).join('') + last.padStart(8)

@@ -1,0 +1,135 @@
+import { i18n } from '@/lib/core/i18n'
+
+import {
+  recentlySentSeconds,
+  sendEmailCode,
+  verifyEmailCode,
+  type EmailCodeContext,
+} from './emailSignIn'
+
+const tooSoon = (seconds: number) =>
+  new Error(`For security purposes, you can only request this after ${seconds} seconds.`)
+const ok = { data: {}, error: null }
+
+function screen(
+  changes: Partial<Pick<EmailCodeContext, 'captcha' | 'isActive' | 'demoEmail'>> = {},
+) {
+  const auth = {
+    signInWithOtp: jest.fn().mockResolvedValue(ok),
+    signInWithPassword: jest.fn().mockResolvedValue(ok),
+    verifyOtp: jest.fn().mockResolvedValue(ok),
+  }
+  const context = {
+    auth,
+    captcha: () => ({ getToken: async () => 'token' }),
+    setBusy: jest.fn(),
+    alert: jest.fn(),
+    isActive: () => true,
+    inFlight: { current: false },
+    errorMessage: () => 'why',
+    demoEmail: 'reviewer@example.com',
+    ...changes,
+  }
+  const onSent = jest.fn()
+  const send = (email: string, captchaMisconfigured = false) =>
+    sendEmailCode({ email, captchaMisconfigured }, context, onSent)
+  return { auth, context, onSent, send }
+}
+
+test.each([
+  [tooSoon(1), 1],
+  [{ message: 'You can ONLY request this after 120 Seconds' }, 120],
+  [tooSoon(0), null],
+  [tooSoon(121), null],
+  [new Error('rate limit'), null],
+  [null, null],
+])('the wait named by %p', (error, seconds) => {
+  expect(recentlySentSeconds(error)).toBe(seconds)
+})
+
+test('two quick presses send one code, with a captcha token', async () => {
+  const { auth, context, onSent, send } = screen()
+  await Promise.all([send(' mei@example.com '), send('mei@example.com')])
+  expect(auth.signInWithOtp.mock.calls).toEqual([
+    [{ email: 'mei@example.com', options: { shouldCreateUser: true, captchaToken: 'token' } }],
+  ])
+  expect(onSent.mock.calls).toEqual([['otp']])
+  expect(context.inFlight.current).toBe(false)
+  expect(context.setBusy.mock.calls).toEqual([[true], [false]])
+})
+
+test.each([
+  ['sendFailed', { error: tooSoon(300) }, []],
+  ['sendFailed', new Error('offline'), []],
+  ['recentlySentTitle', { error: tooSoon(30) }, [['recent', 30]]],
+] as const)('a refusal is shown as %s', async (title, answer, reported) => {
+  const { auth, context, onSent, send } = screen()
+  if (answer instanceof Error) auth.signInWithOtp.mockRejectedValue(answer)
+  else auth.signInWithOtp.mockResolvedValue(answer)
+  await send('mei@example.com')
+  expect(context.alert.mock.calls).toEqual([[i18n.t(`auth:otp.${title}`), expect.any(String)]])
+  expect(onSent.mock.calls).toEqual(reported)
+})
+
+test.each([
+  ['no widget', () => null],
+  ['no answer', () => ({ getToken: async () => null })],
+  ['a failure', () => ({ getToken: () => Promise.reject(new Error('no web view')) })],
+])('without a captcha token nothing is sent: %s', async (_name, captcha) => {
+  const { auth, context, send } = screen({ captcha })
+  await send('mei@example.com')
+  expect(auth.signInWithOtp).not.toHaveBeenCalled()
+  expect(context.alert.mock.calls[0][0]).toBe(i18n.t('auth:otp.captchaMissingTitle'))
+})
+
+test('a screen that has gone shows nothing more, and frees the next press', async () => {
+  let active = true
+  const { auth, context, onSent, send } = screen({ isActive: () => active })
+  auth.signInWithOtp.mockImplementation(async () => {
+    active = false
+    return { error: new Error('refused') }
+  })
+  await send('mei@example.com')
+  expect(context.alert).not.toHaveBeenCalled()
+  expect(onSent).not.toHaveBeenCalled()
+  expect(context.setBusy.mock.calls).toEqual([[true]])
+  expect(context.inFlight.current).toBe(false)
+})
+
+test('the store reviewer signs in with a password, also without a working captcha setup', async () => {
+  const { auth, context, onSent, send } = screen()
+  await send(' Reviewer@Example.com', true)
+  expect(onSent.mock.calls).toEqual([['demo']])
+  await verifyEmailCode({ email: 'Reviewer@Example.com ', code: '123456' }, context)
+  expect(auth.signInWithOtp).not.toHaveBeenCalled()
+  expect(auth.signInWithPassword).toHaveBeenCalledWith({
+    email: 'Reviewer@Example.com',
+    password: '123456',
+    options: { captchaToken: 'token' },
+  })
+})
+
+test('without a reviewer no address takes a password', async () => {
+  const { auth, context, onSent, send } = screen({ demoEmail: '' })
+  await send(' ')
+  await verifyEmailCode({ email: ' ', code: '123456' }, context)
+  expect(onSent.mock.calls).toEqual([['otp']])
+  expect(auth.signInWithPassword).not.toHaveBeenCalled()
+})
+
+test('a mailed code is checked, and only a right one reports the sign-in', async () => {
+  const { auth, context } = screen()
+  const onVerified = jest.fn()
+  auth.verifyOtp.mockResolvedValueOnce({ error: new Error('Token has expired') })
+  await verifyEmailCode({ email: ' mei@example.com', code: '123456 ' }, context, onVerified)
+  expect(context.alert.mock.calls).toEqual([[i18n.t('auth:otp.verifyFailed'), 'why']])
+  expect(onVerified).not.toHaveBeenCalled()
+
+  await verifyEmailCode({ email: ' mei@example.com', code: '123456 ' }, context, onVerified)
+  expect(auth.verifyOtp).toHaveBeenLastCalledWith({
+    email: 'mei@example.com',
+    token: '123456',
+    type: 'email',
+  })
+  expect(onVerified).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,59 @@
+import { UserFacingError } from '@/lib/core/errors'
+
+import { signInWithOAuthProvider } from './oauth'
+
+const REDIRECT = 'tandrelix://oauth'
+
+function signIn(answer: { type: string; url?: string }, exchangeError: Error | null = null) {
+  const auth = {
+    signInWithOAuth: jest.fn().mockResolvedValue({ data: { url: 'https://google' }, error: null }),
+    exchangeCodeForSession: jest.fn().mockResolvedValue({ error: exchangeError }),
+  }
+  const openAuthSession = jest.fn().mockResolvedValue(answer)
+  const done = signInWithOAuthProvider('google', {
+    auth,
+    nativeRedirect: () => REDIRECT,
+    openAuthSession,
+    missingCodeMessage: 'no code',
+  })
+  return { auth, openAuthSession, done }
+}
+
+test('the code of the return address becomes a session', async () => {
+  const { auth, openAuthSession, done } = signIn({ type: 'success', url: `${REDIRECT}?code=a%2Bb` })
+  await done
+  expect(auth.signInWithOAuth).toHaveBeenCalledWith({
+    provider: 'google',
+    options: { redirectTo: REDIRECT, skipBrowserRedirect: true },
+  })
+  expect(openAuthSession).toHaveBeenCalledWith('https://google', REDIRECT)
+  expect(auth.exchangeCodeForSession).toHaveBeenCalledWith('a+b')
+})
+
+test('closing the browser is no failure', async () => {
+  const { auth, done } = signIn({ type: 'cancel' })
+  await expect(done).resolves.toBeUndefined()
+  expect(auth.exchangeCodeForSession).not.toHaveBeenCalled()
+})
+
+test.each([
+  [
+    'a refusal wins over a code',
+    '?code=abc&error_description=Access+denied',
+    Error,
+    'Access denied',
+  ],
+  ['no code', '?code=', UserFacingError, 'no code'],
+])('%s', async (_name, query, kind, message) => {
+  const { auth, done } = signIn({ type: 'success', url: REDIRECT + query })
+  const error = await done.catch((thrown: unknown) => thrown)
+  expect(error).toBeInstanceOf(kind)
+  expect(error).toHaveProperty('message', message)
+  expect(auth.exchangeCodeForSession).not.toHaveBeenCalled()
+})
+
+test('a code that was used before is refused', async () => {
+  const refusal = new Error('invalid flow state')
+  const { done } = signIn({ type: 'success', url: `${REDIRECT}?code=abc` }, refusal)
+  await expect(done).rejects.toBe(refusal)
+})
