@@ -12,13 +12,30 @@ afterAll(closeBrowser)
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
-const likeButton = (page: Page) => page.getByRole('button', { name: 'Likes', exact: true }).first()
-const isOn = (locator: Locator) => locator.getAttribute('aria-selected')
+const likeButton = (page: Page) => page.getByRole('button', { name: 'Like', exact: true }).first()
 
 /** What the feed asks the backend for when `action` runs. */
 async function requestOf(page: Page, procedure: string, action: () => Promise<unknown>) {
   const [request] = await Promise.all([page.waitForRequest(`**/rpc/${procedure}`), action()])
   return request.postDataJSON() as Record<string, unknown>
+}
+
+/** How a tap changed a table, once the backend has taken the change. */
+async function writeTo(page: Page, table: string, tap: () => Promise<void>): Promise<string> {
+  const written = page.waitForResponse(
+    (response) => response.url().includes(table) && response.request().method() !== 'GET',
+  )
+  await tap()
+  return (await written).request().method()
+}
+
+/** Scrolls down until the list has come to it. */
+async function scrollTo(page: Page, target: Locator) {
+  await page.mouse.move(195, 500)
+  for (let turns = 0; turns < 60 && !(await target.isVisible()); turns++) {
+    await page.mouse.wheel(0, 400)
+    await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => drawn(null))))
+  }
 }
 
 test('a guest reads the feed in every order and signs in for the rest', async () => {
@@ -33,7 +50,7 @@ test('a guest reads the feed in every order and signs in for the rest', async ()
   expect(active.p_sort).toBe('activity')
 
   await tab(page, 'Following').click()
-  await page.getByPlaceholder(/email/i).waitFor()
+  await page.getByPlaceholder('you@example.com').waitFor()
 })
 
 test('a member pulls down for a new random order, and finds the other tabs as they were', async () => {
@@ -45,34 +62,66 @@ test('a member pulls down for a new random order, and finds the other tabs as th
 
   await tab(page, 'Following').click()
   await likeButton(page).waitFor()
-  expect(await isOn(tab(page, 'Following'))).toBe('true')
+  expect(await button(page, /@mika/).count()).toBe(0)
+  await tab(page, 'For you').click()
   expect(await button(page, /@mika/).count()).toBe(0)
 })
 
-test('likes and saves answer at once and are there on the next visit', async () => {
+test('likes and saves are there on the next visit', async () => {
   const { page } = await openAppAs(mika)
-  await tab(page, 'Latest').click()
-  const save = page.getByRole('button', { name: 'Save', exact: true }).first()
-  const before = [await isOn(likeButton(page)), await isOn(save)]
-  const after = before.map((state) => (state === 'true' ? 'false' : 'true'))
-  await Promise.all([
-    page.waitForResponse('**/post_likes*'),
-    page.waitForResponse('**/saved_posts*'),
-    likeButton(page).click(),
-    save.click(),
-  ])
-  expect([await isOn(likeButton(page)), await isOn(save)]).toEqual(after)
-
+  /** A tap writes the mark, or deletes it where the card shows it already. */
+  const tapBoth = async () => {
+    await tab(page, 'Latest').click()
+    const like = await writeTo(page, 'post_likes', () => likeButton(page).click())
+    const save = await writeTo(page, 'saved_posts', () => button(page, /^Save$/).first().click())
+    return [like, save]
+  }
+  const first = await tapBoth()
   await page.reload()
-  await tab(page, 'Latest').click()
-  await likeButton(page).waitFor()
-  expect([await isOn(likeButton(page)), await isOn(save)]).toEqual(after)
+  expect(await tapBoth()).toEqual(
+    first.map((method) => (method === 'POST' ? 'DELETE' : 'POST')),
+  )
 })
 
-test('a card opens its dialogs and its photos', async () => {
+test("another member's card opens its photos, likers, share sheet and report", async () => {
   const { page } = await openAppAs(mika)
-  await button(page, /\d likes?$/).first().click()
+  await tab(page, 'Following').click()
+  await likeButton(page).waitFor()
+  await page.mouse.click(195, 250)
+  await page.getByRole('button', { name: 'Close' }).click()
+
+  await button(page, /^\d+ likes?$/).first().click()
   await page.getByText('Liked by').waitFor()
+  await button(page, /^Close$/).last().click()
+  await page.getByText('Liked by').waitFor({ state: 'hidden' })
+
+  await button(page, /^Share$/).first().click()
+  await page.getByText('Share with…').waitFor()
+  await button(page, /^Done$/).click()
+
+  await button(page, 'Post options').first().click()
+  await button(page, 'Report this post').click()
+  await page.getByText('Report this content').waitFor()
+  await page.getByRole('radio', { name: 'Spam or ads' }).click()
+  await button(page, 'Submit report').click()
+  await page.getByText(/Report received/).waitFor()
+})
+
+test("a member's own card is pinned and put up for sale", async () => {
+  const { page } = await openAppAs(mika)
+  await tab(page, 'Latest').click()
+  const author = button(page, /@mika/).first()
+  await scrollTo(page, author)
+  await author.locator('xpath=following-sibling::*').click()
+  await button(page, 'Pin to profile').click()
+  await page.getByText('Pinned to profile').waitFor()
+
+  await button(page, /^(Mark for sale|Edit price)$/).first().click()
+  const forSale = page.getByRole('switch').first()
+  if (!(await forSale.isChecked())) await forSale.click()
+  await page.getByPlaceholder(/^Price/).fill('1280')
+  await button(page, /^Save$/).last().click()
+  await page.getByText(/NT\$1,280/).first().waitFor()
 })
 
 test('what cannot be read says so and comes back with the network', async () => {

@@ -27,6 +27,16 @@ export async function signIn(name: string): Promise<Session> {
   return data.session!
 }
 
+/** Goes through the sign-in screen, or the dialog that shows it. */
+export async function enterMailedCode(page: Page, email: string) {
+  await page.getByLabel('Email', { exact: true }).fill(email)
+  await page.getByRole('button', { name: 'Send verification code' }).click()
+  const field = page.getByPlaceholder('123456')
+  await field.waitFor()
+  await field.fill(await mailedCode(email))
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+}
+
 /** The app on a phone that already holds the member's session. */
 export async function openAppAs(
   session: Session,

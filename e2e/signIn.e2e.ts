@@ -5,26 +5,13 @@ import type { Page } from 'playwright-core'
 import { TOS_VERSION } from '../lib/core/constants'
 import { settings } from '../lib/core/settings'
 import { SECOND_FACTOR } from '../supabase/seed/people'
-import { closeBrowser, mailedCode, openApp } from './app'
-import { openAppAs, signIn } from './members'
-
-/** The key with which `npm run backend` serves its operators on every machine. */
-const LOCAL_SERVICE_KEY =
-  'eyJhbGciOiJIUzI1NiIsInR5cCI6IkpXVCJ9.eyJpc3MiOiJzdXBhYmFzZSIsInJlZiI6ImxvY2FsZGV2ZWxvcG1lbnRvbmx5Iiwicm9sZSI6InNlcnZpY2Vfcm9sZSIsImlhdCI6MTcwMDAwMDAwMCwiZXhwIjoyMDE1MzYwMDAwfQ.4sl4PEs3EdMcCo9YhSHMVKpELNmzMDBSMxscUYevj8c'
+import { closeBrowser, openApp } from './app'
+import { enterMailedCode, openAppAs, signIn } from './members'
 
 afterAll(closeBrowser)
 
 const pathOf = (page: Page) => new URL(page.url()).pathname
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
-async function enterMailedCode(page: Page, email: string) {
-  await page.getByLabel('Email', { exact: true }).fill(email)
-  await button(page, 'Send verification code').click()
-  const field = page.getByPlaceholder('123456')
-  await field.waitFor()
-  await field.fill(await mailedCode(email))
-  await button(page, 'Sign in').click()
-}
 
 async function waitForTabs(page: Page) {
   await page.getByRole('tab', { name: 'Collection' }).waitFor()
@@ -75,7 +62,7 @@ test('no page opens before the second factor', async () => {
 
 test('changed terms ask for consent again, and a permission can be withdrawn there', async () => {
   const session = await signIn('ahao')
-  const operator = createClient(process.env.BACKEND_URL!, LOCAL_SERVICE_KEY, {
+  const operator = createClient(process.env.BACKEND_URL!, process.env.SERVICE_KEY!, {
     auth: { persistSession: false, autoRefreshToken: false },
   })
   const ownProfile = () => operator.from('profiles').select('tos_version').eq('id', session.user.id)

@@ -53,7 +53,7 @@ function GridCell({ tile, side }: { tile: PostTile; side: number }) {
   const size = side - 2
   return (
     <Pressable
-      accessibilityRole="imagebutton"
+      accessibilityRole="button"
       accessibilityLabel={t('title')}
       onPress={() => router.push({ pathname: '/post/[id]', params: { id: tile.id } })}
       style={{ width: side, height: side, padding: 1 }}

@@ -19,9 +19,10 @@ export function OfflineBanner({ revalidating = false }: OfflineBannerProps) {
       accessibilityRole="alert"
       accessibilityLiveRegion="polite"
       style={{ position: 'absolute', top, right: 0, left: 0, zIndex: 50, pointerEvents: 'none' }}
-      className="bg-heart px-4 py-1"
+      className="bg-heart px-4"
     >
-      <Text className="text-center text-xs font-bold text-white">
+      {/* No taller, or it would cut off the titles of the screens below. */}
+      <Text numberOfLines={1} className="text-center text-xs font-bold leading-4 text-white">
         {t(isOffline ? 'offline.offline' : 'offline.unstable')}
       </Text>
     </View>

@@ -130,7 +130,10 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
             onChangeEmail={() => setStep('email')}
           />
         )}
-        <Text className="px-2 pt-6 text-center text-xs text-muted">
+        <Text
+          textBreakStrategy="balanced"
+          className="px-2 pt-6 text-center text-xs text-muted web:text-balance"
+        >
           <LegalText text="signIn.consent" documents={LEGAL_URLS} />
         </Text>
         <View className="gap-1 pt-4">

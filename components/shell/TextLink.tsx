@@ -32,10 +32,11 @@ export function TextLink({
       accessibilityState={{ disabled }}
       disabled={disabled}
       onPress={onPress}
-      className={`min-h-11 justify-center px-2 active:opacity-60 ${disabled ? 'opacity-40' : ''} ${ALIGNMENTS[align]}`}
+      className={`min-h-11 justify-center px-2 py-2 active:opacity-60 ${disabled ? 'opacity-40' : ''} ${ALIGNMENTS[align]}`}
     >
       <Text
-        className={`text-sm ${align === 'center' ? 'text-center' : ''} ${quiet ? 'text-muted underline' : 'font-semibold text-accent'}`}
+        textBreakStrategy="balanced"
+        className={`text-sm web:text-balance ${align === 'center' ? 'text-center' : ''} ${quiet ? 'text-muted underline' : 'font-semibold text-accent'}`}
       >
         {label}
       </Text>

@@ -9,3 +9,6 @@ jest.mock(
 
 // Icons would redraw once their font has loaded, after the test looked.
 jest.mock('expo-font', () => ({ ...jest.requireActual('expo-font'), isLoaded: () => true }))
+
+// A web view is the phone's own.
+jest.mock('react-native-webview', () => ({ WebView: 'WebView' }))

@@ -32,8 +32,10 @@ export default async function start() {
     ['--import', 'tsx', 'dev/backend/main.ts', '--memory', '--port', backendPort],
     { stdio: ['ignore', 'ignore', 'inherit', 'ipc'] },
   )
-  const backend = new Promise<{ url: string }>((resolve, reject) => {
-    globalThis.appBackend.once('message', (message) => resolve(message as { url: string }))
+  const backend = new Promise<{ url: string; serviceKey: string }>((resolve, reject) => {
+    globalThis.appBackend.once('message', (message) =>
+      resolve(message as { url: string; serviceKey: string }),
+    )
     globalThis.appBackend.once('exit', () => reject(new Error('The backend did not start.')))
   })
 
@@ -47,7 +49,9 @@ export default async function start() {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   globalThis.appServer = server
   process.env.APP_URL = `http://localhost:${(server.address() as AddressInfo).port}`
-  process.env.BACKEND_URL = (await backend).url
+  const { url, serviceKey } = await backend
+  process.env.BACKEND_URL = url
+  process.env.SERVICE_KEY = serviceKey
 }
 
 function freePort(): Promise<string> {

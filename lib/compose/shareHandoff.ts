@@ -33,7 +33,7 @@ export function queueShareHandoff(
   if (!ownerId) throw new Error('share handoff owner missing')
   const id = `share-${++queued}`
   const expiresAt = now + SHARE_HANDOFF_TTL_MS
-  usePendingShare.setState({ pending: { id, ownerId, value: value, expiresAt } })
+  usePendingShare.setState({ pending: { id, ownerId, value, expiresAt } })
   return id
 }
 

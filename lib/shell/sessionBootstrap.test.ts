@@ -6,6 +6,7 @@ import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 
 import { beginAs, people, profileOf, sessionOf } from './fixture/members'
+import { IMAGE_CACHE_OWNER_KEY } from './imageCacheOwner'
 import { peekReturnTo, setReturnTo } from './returnPath'
 import { SESSION_READ_PATIENCE_MS, startSessionBootstrap } from './sessionBootstrap'
 
@@ -14,6 +15,10 @@ jest.mock('@react-native-async-storage/async-storage', () =>
 )
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 
+const mockClearPictures = jest.fn(async () => true)
+jest.mock('expo-image', () => ({
+  Image: { clearDiskCache: () => mockClearPictures(), clearMemoryCache: async () => true },
+}))
 const mockAuth = {
   getSession: jest.fn(),
   listener: (_event: AuthChangeEvent, _session: Session | null) => {},
@@ -96,6 +101,7 @@ beforeEach(() => {
     returnToForeground = () => listener('active')
     return { remove: () => {} } as ReturnType<typeof AppState.addEventListener>
   })
+  void storage.clear()
   mockAuth.levels = { currentLevel: 'aal1', nextLevel: 'aal1' }
   mockAuth.getSession.mockReset().mockResolvedValue(holds(mei))
   mockProfile.mockReset().mockResolvedValue(found)
@@ -125,6 +131,17 @@ test('no profile is read before the second factor', async () => {
   await start(holds(mei))
   expect(now()).toEqual(atChallenge)
   expect(mockProfile).not.toHaveBeenCalled()
+})
+
+test('a profile that fails after an accepted code is left for the challenge to retry', async () => {
+  mockAuth.levels = { currentLevel: 'aal1', nextLevel: 'aal2' }
+  await start(holds(mei))
+  mockAuth.levels = { currentLevel: 'aal2', nextLevel: 'aal2' }
+  mockProfile.mockResolvedValue(unanswered)
+  await announce('MFA_CHALLENGE_VERIFIED', mei)
+  await wait(1200)
+  expect(mockProfile).toHaveBeenCalledTimes(3)
+  expect(now()).toEqual(atChallenge)
 })
 
 test.each([
@@ -255,4 +272,19 @@ test('a sign-out leaves nothing of the member, even of a read under way', async 
   expect(queryClient.getQueryData(['feed'])).toBeUndefined()
   expect(peekReturnTo()).toBeNull()
   expect(await storage.getAllKeys()).toEqual(['draft:v1:kai:post'])
+})
+
+test('so does a sign-out before the profile was loaded', async () => {
+  mockProfile.mockResolvedValue(unanswered)
+  await start(holds(mei))
+  await wait(1200)
+  await storage.multiSet([
+    ['draft:v1:mei:post', 'text'],
+    [IMAGE_CACHE_OWNER_KEY, 'mei'],
+  ])
+  await announce('SIGNED_OUT', null)
+  await wait()
+  expect(now()).toEqual(signedOut)
+  expect(mockClearPictures).toHaveBeenCalled()
+  expect(await storage.getAllKeys()).toEqual([])
 })

@@ -11,6 +11,7 @@ import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { isTransientError } from '@/lib/core/transient'
 
+import { reconcileImageCacheOwner } from './imageCacheOwner'
 import { clearOtpCooldown, loadOtpCooldown } from './otpCooldown'
 import { fetchOwnProfile, isSecondFactorDue } from './ownProfile'
 import { clearReturnTo } from './returnPath'
@@ -28,6 +29,8 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
   let generation = 0
   /** The start-up read and the initial auth event would otherwise both load the same user. */
   let lastUserId: string | null | undefined
+  /** Whose session was read last, also when their profile could not be loaded. */
+  let memberId: string | undefined
 
   const revalidation = createSilentRevalidation({
     attempt: async (isWanted) => {
@@ -52,14 +55,21 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     return (
       userId !== undefined &&
       isTransientError(error) &&
-      !(state.loading || state.bootError || state.mfaRequired) &&
+      !(state.loading || state.bootError) &&
       state.session?.user.id === userId &&
       state.profile?.id === userId
     )
   }
 
+  /** The challenge has a retry of its own, for a profile that fails after an accepted code. */
+  function isAtChallenge(session: Session | null): boolean {
+    const state = store()
+    return state.mfaRequired && !state.loading && state.session?.user.id === session?.user.id
+  }
+
   function fail(session: Session | null, error: unknown) {
     if (session && isAalRequiredError(error)) return finish(session, null, true)
+    if (isAtChallenge(session)) return
     if (canRetryQuietly(session, error)) return revalidation.start()
     revalidation.stop()
     store().setBootError(true)
@@ -67,6 +77,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
 
   async function bootstrap(session: Session | null): Promise<void> {
     const own = ++generation
+    memberId = session?.user.id
     const isCurrent = () => own === generation
     try {
       const mfaRequired = await isSecondFactorDue(session)
@@ -114,11 +125,13 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     queryClient.clear()
     clearReturnTo()
     clearShareHandoff()
-    const userId = store().session?.user.id
     revalidation.stop()
     store().setAuth(null, null)
     store().setBootError(false)
-    if (userId) void clearAllDrafts(userId)
+    if (!memberId) return
+    void clearAllDrafts(memberId)
+    // Before their profile was loaded, the member has pictures here from earlier runs only.
+    void reconcileImageCacheOwner()
   }
 
   /** A new token for the member who is already loaded; false when it is somebody else's. */

@@ -248,17 +248,18 @@ $$;
 
 -- Storage ---------------------------------------------------------------------------------------
 
-insert into storage.buckets (id, name, public) values
-  ('post-images', 'post-images', true),
-  ('comment-images', 'comment-images', true),
-  ('avatars', 'avatars', true),
-  ('listing-images', 'listing-images', true),
-  ('auction-images', 'auction-images', true),
-  ('wanted-images', 'wanted-images', true),
-  ('group-order-images', 'group-order-images', true),
-  ('chat-images', 'chat-images', false),
-  ('collection-images', 'collection-images', false),
-  ('contest-images', 'contest-images', true);
+-- The app stores pictures as JPEG only; anything else in a public bucket would be somebody's web page.
+insert into storage.buckets (id, name, public, allowed_mime_types) values
+  ('post-images', 'post-images', true, '{image/jpeg}'),
+  ('comment-images', 'comment-images', true, '{image/jpeg}'),
+  ('avatars', 'avatars', true, '{image/jpeg}'),
+  ('listing-images', 'listing-images', true, '{image/jpeg}'),
+  ('auction-images', 'auction-images', true, '{image/jpeg}'),
+  ('wanted-images', 'wanted-images', true, '{image/jpeg}'),
+  ('group-order-images', 'group-order-images', true, '{image/jpeg}'),
+  ('chat-images', 'chat-images', false, '{image/jpeg}'),
+  ('collection-images', 'collection-images', false, '{image/jpeg}'),
+  ('contest-images', 'contest-images', true, '{image/jpeg}');
 
 -- Members use their own folder. The token alone decides, so that a folder can still be emptied
 -- after its account is gone. Files are never overwritten: there is no update.

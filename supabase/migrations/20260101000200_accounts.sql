@@ -291,9 +291,10 @@ declare
 begin
   perform private.assert_member();
   select * into v_old from public.profiles where id = auth.uid() for update;
-  -- A finished profile changes its name only on its first day.
+  -- A finished profile changes its name only on its first day. Its categories do not tell whether it
+  -- is finished: members can empty them.
   if p_username is null or p_username !~ '^[a-z0-9_]{3,20}$'
-    or (p_username <> v_old.username and v_old.main_categories <> '{}'
+    or (p_username <> v_old.username and v_old.tos_agreed_at is not null
       and v_old.created_at < now() - interval '1 day')
   then
     raise exception 'ONBOARDING_INVALID_USERNAME' using errcode = '22023';
@@ -326,7 +327,7 @@ begin
   insert into private.consent_records (user_id, kind, version, granted, adult_confirmed)
   values (
     auth.uid(), 'social_promotion', p_tos_version,
-    coalesce(p_social_promotion, false), coalesce(p_adult_confirmed, false)
+    coalesce(p_social_promotion and p_adult_confirmed, false), coalesce(p_adult_confirmed, false)
   );
 end
 $$;

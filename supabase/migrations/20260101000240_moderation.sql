@@ -173,6 +173,8 @@ begin
   ) then
     raise exception '帳號審查或交易凍結中，無法自助刪除，請先處理申訴或聯繫客服';
   end if;
+  -- One account at a time: two that liked the same posts would wait for each other.
+  perform pg_advisory_xact_lock(hashtextextended('delete_account', 0));
   perform private.close_trades_of_member(auth.uid());
   delete from public.subscriptions where target_type = 'profile' and target_id = auth.uid()::text;
   delete from public.notifications where payload ->> 'actor_id' = auth.uid()::text;

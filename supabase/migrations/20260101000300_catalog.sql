@@ -63,6 +63,8 @@ grant insert (category, name, brand, series, character_name, scale, note, status
 
 create trigger guard_write before insert on public.catalog_items
   for each row execute function private.guard_write('catalog');
+create trigger touch_updated_at before update on public.catalog_items
+  for each row execute function private.touch_updated_at();
 
 -- The approved item of this name, ignoring case and outer blanks.
 create function private.approved_item_named(p_name text) returns public.catalog_items

@@ -26,7 +26,8 @@ create table public.posts (
   author_id uuid not null references public.profiles (id) on delete cascade,
   caption text constraint posts_caption_check check (char_length(caption) <= 2000),
   post_type text not null default 'photo' check (post_type in ('photo', 'unbox', 'scene')),
-  categories text[] not null default '{}',
+  -- No longer than fits into the indexes that carry it.
+  categories text[] not null default '{}' check (pg_column_size(categories) <= 2500),
   hashtags text[] not null generated always as (private.hashtags(caption)) stored,
   scale text check (private.is_scale(scale)),
   is_nsfw boolean not null default false,

@@ -3,7 +3,7 @@
 -- Forms -----------------------------------------------------------------------------------------
 
 -- Posts in the order of the ids, as feed and detail show them. Row rules do not apply here: callers
--- pass only ids that the reader may see.
+-- pass only ids that the reader may see. Proposals for the catalog show to their author alone.
 create function private.feed_items(p_ids uuid[]) returns table (id uuid, item jsonb)
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -39,7 +39,7 @@ begin
         'category', c.category
       )) order by t.sort_order), '[]')
       from public.post_catalog_tags t join public.catalog_items c on c.id = t.catalog_item_id
-      where t.post_id = p.id
+      where t.post_id = p.id and (c.status = 'approved' or c.submitted_by = auth.uid())
     )
   )
   from unnest(p_ids) with ordinality as wanted (id, place)

@@ -298,7 +298,7 @@ begin
   from public.catalog_items where id = v_item.catalog_item_id
   on conflict (item_id) do update set
     custom_name = coalesce(d.custom_name, excluded.custom_name),
-    custom_brand = coalesce(d.custom_brand, excluded.custom_brand);
+    custom_brand = coalesce(nullif(d.custom_brand, ''), excluded.custom_brand);
   update public.collection_items
   set catalog_item_id = null, notify_on_listing = false, notify_other_versions = false
   where id = p_id;

@@ -54,7 +54,7 @@ declare
   v_sent constant integer := coalesce(cardinality(p_codes), 0);
   v_missing integer;
 begin
-  perform private.assert_can_write('badges');
+  perform private.assert_can_write('pin');
   if v_sent > 6 then
     raise exception 'reorder_badges: showcase 上限 6，got %', v_sent;
   end if;

@@ -206,8 +206,12 @@ to authenticated;
 grant delete on public.group_order_joins, public.group_order_invitees to authenticated;
 grant insert (group_order_id, user_id) on public.group_order_invitees to authenticated;
 
-create policy read on public.group_orders for select to authenticated
-  using (private.sees_group_order(group_orders));
+-- The plain tests settle most rows without a call.
+create policy read on public.group_orders for select to authenticated using (
+  (visibility = 'public' and moderated_at is null)
+  or organizer_id = (select auth.uid())
+  or private.sees_group_order(group_orders)
+);
 create policy read on public.group_order_items for select to authenticated
   using (exists (select from public.group_orders o where o.id = group_order_id));
 create policy read on public.group_order_images for select to authenticated

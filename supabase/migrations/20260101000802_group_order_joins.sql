@@ -43,6 +43,10 @@ declare
   v_qty bigint := 0;
 begin
   perform private.assert_can_write('group_order_join');
+  -- Taking a join back locks it before its order, so this does too.
+  perform from public.group_order_joins
+  where group_order_id = p_order and joiner_id = auth.uid()
+  for update;
   select * into v_order from public.group_orders where id = p_order for update;
   -- Outsiders of a group or private order learn why they cannot join.
   if not found or (v_order.visibility = 'public' and not private.sees_group_order(v_order)) then

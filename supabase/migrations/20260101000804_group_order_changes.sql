@@ -209,7 +209,7 @@ $$;
 create function public.log_group_order_inquiry(p_order uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform private.assert_member();
+  perform private.assert_can_write('group_order_inquiry');
   if private.counts_as_visitor(p_order) then
     insert into private.group_order_inquiries (group_order_id, user_id)
     values (p_order, auth.uid());

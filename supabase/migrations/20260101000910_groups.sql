@@ -44,6 +44,8 @@ create function private.assert_can_write_within(
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  -- Attempts at once would all see the same count.
+  perform pg_advisory_xact_lock(hashtextextended(p_kind || auth.uid()::text, 0));
   if (
     select sum(n) from private.write_counts
     where user_id = auth.uid() and kind = p_kind and minute > now() - p_window
@@ -333,10 +335,11 @@ declare
 begin
   perform private.assert_can_write('group_answer');
   v_group := private.lock_own_group(p_conversation_id);
-  if not exists (
-    select from public.conversation_join_requests
-    where conversation_id = p_conversation_id and user_id = p_user_id and status = 'pending'
-  ) then
+  -- Locked, since its sender may withdraw it at the same moment.
+  perform from public.conversation_join_requests
+  where conversation_id = p_conversation_id and user_id = p_user_id and status = 'pending'
+  for update;
+  if not found then
     return;
   end if;
 

@@ -199,9 +199,11 @@ create view private.contest_titles as
   join public.title_definitions t on t.code = e.title_code or t.badge_code = e.badge_code
   where e.awarded and e.user_id is not null and t.source <> 'default';
 
--- Gives members the honours of their awarded entries, and takes back what a correction leaves
--- without one.
-create function private.settle_contest_honours(p_contest private.contests) returns void
+-- Gives members the honours of their awarded entries, and takes back from earlier winners what a
+-- correction leaves without one.
+create function private.settle_contest_honours(
+  p_contest private.contests, p_earlier_winners uuid[]
+) returns void
 language plpgsql set search_path = '' as $$
 declare
   v_lost record;
@@ -217,15 +219,18 @@ begin
 
   delete from public.user_badges held
   using jsonb_to_recordset(p_contest.award_tiers) tier (badge_code text)
-  where held.badge_code = tier.badge_code and not exists (
-    select from private.contest_entries e
-    where e.user_id = held.user_id and e.awarded and e.badge_code = held.badge_code
-  );
+  where held.badge_code = tier.badge_code
+    and held.user_id = any (p_earlier_winners)
+    and not exists (
+      select from private.contest_entries e
+      where e.user_id = held.user_id and e.awarded and e.badge_code = held.badge_code
+    );
   for v_lost in
     delete from public.user_titles held
     using jsonb_to_recordset(p_contest.award_tiers) tier (badge_code text, title_code text),
       public.title_definitions t
     where held.title_code = t.code and (t.code = tier.title_code or t.badge_code = tier.badge_code)
+      and held.user_id = any (p_earlier_winners)
       and not exists (
         select from private.contest_titles kept
         where kept.user_id = held.user_id and kept.title_code = held.title_code
@@ -316,7 +321,7 @@ begin
   if v_first then
     update private.contests set phase = 'published', published_at = now() where id = p_contest;
   end if;
-  perform private.settle_contest_honours(v_contest);
+  perform private.settle_contest_honours(v_contest, v_earlier_winners);
 
   v_winners := array(
     select user_id from private.contest_entries

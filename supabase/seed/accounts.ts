@@ -1,14 +1,16 @@
 import { createUser } from '../../dev/backend/auth/users'
 import type { Queries } from '../../dev/backend/database'
 
+import type { Album } from './album'
 import { HOUSE_ACCOUNTS, NEWCOMER, PEOPLE, SECOND_FACTOR } from './people'
+import { PORTRAIT } from './pictures/photo'
 import { randomFrom } from './random'
 import { daysAgo, hoursAgo, idOf, insertRows } from './rows'
 import { idOfMember } from './members'
 
 const TERMS = '2026-10-30'
 
-export async function seedAccounts(tx: Queries): Promise<void> {
+export async function seedAccounts(tx: Queries, album: Album): Promise<void> {
   const everybody = [...HOUSE_ACCOUNTS, ...PEOPLE]
   for (const { name, memberForDays } of [...everybody, { name: NEWCOMER, memberForDays: 0 }]) {
     const id = idOfMember(name)
@@ -37,7 +39,7 @@ export async function seedAccounts(tx: Queries): Promise<void> {
       id: idOfMember(person.name),
       username: person.name,
       display_name: person.displayName,
-      avatar_url: `${idOfMember(person.name)}/avatar_${idOf('avatar', person.name)}.jpg`,
+      avatar_url: album.add('avatars', person.name, person.portrait, PORTRAIT).path,
       bio: person.bio,
       city: person.city,
       main_categories: person.categories,

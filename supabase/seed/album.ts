@@ -1,44 +1,45 @@
 import type { Queries } from '../../dev/backend/database'
 
 import { idOfMember } from './members'
-import { sizeOf, takePhotos, type PhotoOrder } from './pictures/photo'
+import { Darkroom } from './pictures/darkroom'
+import { sizeOf, type Photo, type PhotoOrder } from './pictures/photo'
 import type { Scene } from './pictures/scene'
 import { idOf } from './rows'
-import { saveFiles, type StoredFile } from './storedFiles'
+import { saveFile } from './storedFiles'
 
-interface Wish extends PhotoOrder {
+interface Place {
   bucket: string
   path: string
 }
 
-/** Collects the pictures that rows name, and takes them all at the end: each scene only once. */
+/** Has the pictures taken that rows name, each only once, and stores them at the end. */
 export class Album {
-  private readonly wishes: Wish[] = []
+  private readonly darkroom = new Darkroom()
+  private readonly photos = new Map<string, { photo: Promise<Photo>; places: Place[] }>()
+  private count = 0
 
   /** The path and size that a picture will have. */
   add(bucket: string, owner: string, scene: Scene, shot = 0) {
-    const path = `${idOfMember(owner)}/${shot}_${idOf(bucket, this.wishes.length)}.jpg`
-    this.wishes.push({ bucket, path, scene, shot })
+    const path = `${idOfMember(owner)}/${shot}_${idOf(bucket, this.count++)}.jpg`
+    const key = keyOf({ scene, shot })
+    const taken = this.photos.get(key) ?? { photo: this.darkroom.take({ scene, shot }), places: [] }
+    taken.places.push({ bucket, path })
+    this.photos.set(key, taken)
     const [width, height] = sizeOf(scene[4])
     return { path, width, height }
   }
 
-  async develop(tx: Queries): Promise<void> {
-    const orders = new Map(this.wishes.map((wish) => [keyOf(wish), wish]))
-    const photos = await takePhotos([...orders.values()])
-    const taken = new Map([...orders.keys()].map((key, i) => [key, photos[i]!]))
-    await saveFiles(
-      tx,
-      this.wishes.flatMap((wish): StoredFile[] => {
-        const { bucket, path } = wish
-        const { bytes, thumbnail } = taken.get(keyOf(wish))!
-        if (bucket !== 'post-images') return [{ bucket, path, bytes }]
-        return [
-          { bucket, path, bytes },
-          { bucket, path: path.replace(/\.jpg$/, '_thumb.jpg'), bytes: thumbnail },
-        ]
-      }),
-    )
+  async store(tx: Queries): Promise<void> {
+    for (const { photo, places } of this.photos.values()) {
+      const { bytes, thumbnail } = await photo
+      for (const { bucket, path } of places) {
+        await saveFile(tx, bucket, path, bucket === 'avatars' ? thumbnail : bytes)
+        if (bucket === 'post-images') {
+          await saveFile(tx, bucket, path.replace(/\.jpg$/, '_thumb.jpg'), thumbnail)
+        }
+      }
+    }
+    this.darkroom.close()
   }
 }
 

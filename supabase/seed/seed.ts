@@ -14,7 +14,7 @@ import { seedPosts } from './posts'
 export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
   await db.asOwner(async (tx) => {
     const album = new Album()
-    await seedAccounts(tx)
+    await seedAccounts(tx, album)
     await seedCatalog(tx)
     await seedPosts(tx, album)
     await seedCollections(tx, album)
@@ -23,7 +23,7 @@ export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
     await seedGroupOrders(tx, album)
     await seedContests(tx)
     await seedAnnouncements(tx)
-    await album.develop(tx)
+    await album.store(tx)
   })
   await db.asOwner(async (tx) => {
     await tx.query('select public.run_due_work()')

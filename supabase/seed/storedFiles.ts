@@ -2,13 +2,6 @@ import { createHash } from 'node:crypto'
 
 import type { Queries } from '../../dev/backend/database'
 
-export interface StoredFile {
-  bucket: string
-  /** `<owner>/<file>` */
-  path: string
-  bytes: Buffer
-}
-
 const SAVE = `
   with object as (
     insert into storage.objects (bucket_id, name, owner, owner_id, version, metadata)
@@ -18,17 +11,25 @@ const SAVE = `
   )
   insert into storage_contents.files (object_id, bytes) select id, decode($4, 'base64') from object`
 
-/** Puts pictures where an upload of their owner would have put them. */
-export async function saveFiles(tx: Queries, files: StoredFile[]): Promise<void> {
-  for (const { bucket, path, bytes } of files) {
-    const metadata = {
-      eTag: `"${createHash('md5').update(bytes).digest('hex')}"`,
-      size: bytes.length,
-      mimetype: 'image/jpeg',
-      cacheControl: 'max-age=31536000',
-      contentLength: bytes.length,
-      httpStatusCode: 200,
-    }
-    await tx.query(SAVE, [bucket, path, JSON.stringify(metadata), bytes.toString('base64')])
+/** Puts a picture where an upload of its owner would have put it. */
+export async function saveFile(
+  tx: Queries,
+  bucket: string,
+  path: string,
+  bytes: Uint8Array,
+): Promise<void> {
+  const metadata = {
+    eTag: `"${createHash('md5').update(bytes).digest('hex')}"`,
+    size: bytes.length,
+    mimetype: 'image/jpeg',
+    cacheControl: 'max-age=31536000',
+    contentLength: bytes.length,
+    httpStatusCode: 200,
   }
+  await tx.query(SAVE, [
+    bucket,
+    path,
+    JSON.stringify(metadata),
+    Buffer.from(bytes).toString('base64'),
+  ])
 }

@@ -77,8 +77,11 @@ describe('onboarding', () => {
     }
     expect(await outcome(submit(client, { p_username: 'alice' }))).toMatch(/^23505 /)
 
-    expect(await outcome(submit(client))).toBe('ok')
+    const promotion = async () => (await client.rpc('get_my_social_promotion_consent')).data
+    expect(await outcome(submit(client, { p_adult_confirmed: false }))).toBe('ok')
+    expect(await promotion()).toEqual({ enabled: false })
     expect(await outcome(submit(client, { p_city: null }))).toBe('ok')
+    expect(await promotion()).toEqual({ enabled: true })
     expect(await outcome(submit(client, { p_birth_year: 1991 }))).toBe(
       '22023 BIRTH_YEAR_ALREADY_SET',
     )
@@ -91,8 +94,6 @@ describe('onboarding', () => {
       birth_year: 1990,
       tos_version: TERMS,
     })
-    const promotion = await client.rpc('get_my_social_promotion_consent')
-    expect(promotion.data).toEqual({ enabled: true })
   })
 
   test('a finished profile changes its name on the first day only', async () => {
@@ -101,6 +102,11 @@ describe('onboarding', () => {
     await operator(backend)
       .from('profiles')
       .update({ created_at: new Date(Date.now() - 2 * 86_400_000).toISOString() })
+      .eq('id', member.id)
+      .throwOnError()
+    await member.client
+      .from('profiles')
+      .update({ main_categories: [] })
       .eq('id', member.id)
       .throwOnError()
     expect(await outcome(submit(member.client, { p_username: 'third_thought' }))).toBe(
@@ -268,10 +274,15 @@ describe('deleting an account', () => {
 })
 
 describe('files', () => {
-  const upload = (who: AnyClient, path: string, bucket = 'post-images') =>
+  const upload = (
+    who: AnyClient,
+    path: string,
+    bucket = 'post-images',
+    contentType = 'image/jpeg',
+  ) =>
     who.storage
       .from(bucket)
-      .upload(path, new Uint8Array([0xff, 0xd8]), { contentType: 'image/jpeg', upsert: false })
+      .upload(path, new Uint8Array([0xff, 0xd8]), { contentType, upsert: false })
 
   test('lie in the own folder and are never overwritten', async () => {
     expect((await upload(bob.client, `${bob.id}/a.jpg`)).error).toBeNull()
@@ -287,6 +298,11 @@ describe('files', () => {
     expect(removed.data).toEqual([])
     const listed = await bob.client.storage.from('post-images').list(bob.id)
     expect(listed.data?.map((file) => file.name)).toEqual(['a.jpg'])
+  })
+
+  test('are pictures', async () => {
+    const { error } = await upload(bob.client, `${bob.id}/page.html`, 'avatars', 'text/html')
+    expect(error?.message).toMatch(/mime type text\/html is not supported/)
   })
 
   test('banned members upload none', async () => {

@@ -499,6 +499,11 @@ describe('results', () => {
            select '${contest}', '${entry}' from generate_series(1, ${count})`,
       )
     }
+    // Given by hand, so no result takes it back.
+    await operator(backend)
+      .from('user_badges')
+      .insert({ user_id: entrants[4]!.id, badge_code: 'contest_001_rank_1' })
+      .throwOnError()
     const results = () => read(visitor(backend), 'contest_public_results', { p_contest: contest })
     expect(
       await outcome(visitor(backend).rpc('contest_public_results', { p_contest: contest })),
@@ -536,6 +541,7 @@ describe('results', () => {
     })
     expect(await badgesOf(entrants[0]!)).toEqual([])
     expect(await badgesOf(entrants[2]!)).toEqual(['contest_001_rank_1'])
+    expect(await badgesOf(entrants[4]!)).toEqual(['contest_001_rank_1'])
   })
 
   test('the history pages from the latest end', async () => {

@@ -437,6 +437,9 @@ describe('managing a group order', () => {
       await who.client.rpc('log_group_order_view', { p_order: order }).throwOnError()
     }
     await joiner.client.rpc('log_group_order_inquiry', { p_order: order }).throwOnError()
+    expect(await outcome(banned.client.rpc('log_group_order_inquiry', { p_order: order }))).toBe(
+      SUSPENDED,
+    )
     const stats = async (who: Member) =>
       (await who.client.rpc('get_group_order_stats', { p_order: order }).throwOnError()).data
     expect(await stats(organizer)).toEqual([{ viewers: 2, view_days: 2, inquiries: 1, joiners: 0 }])

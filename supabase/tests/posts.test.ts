@@ -107,6 +107,7 @@ describe('publishing', () => {
       [{ p_caption: 'x'.repeat(2001) }, /^23514 .*posts_caption_check/],
       [{ p_tag_ids: [crypto.randomUUID()] }, /^23503 .*post_catalog_tags.*foreign key/],
       [{ p_scale: '1/13' }, /^22023 /],
+      [{ p_categories: Array.from({ length: 99 }, () => crypto.randomUUID()) }, /^23514 /],
     ]
     for (const [changes, refusal] of refusals) {
       const failure = await publish(author, 'x', changes).then(
@@ -115,6 +116,27 @@ describe('publishing', () => {
       )
       expect(failure).toMatch(refusal)
     }
+  })
+
+  test('a tagged proposal shows to its author until it is approved', async () => {
+    const { data: item } = await operator(backend)
+      .from('catalog_items')
+      .insert({ category: 'figma', name: 'Proposed', submitted_by: author.id })
+      .select('id')
+      .single()
+      .throwOnError()
+    const post = await publish(author, '', { p_tag_ids: [item.id] })
+    const tags = async (who: Member) =>
+      (await who.client.rpc('get_feed_posts_by_ids', { p_ids: [post] }).throwOnError()).data[0]
+        .post_catalog_tags
+    expect(await tags(author)).toMatchObject([{ catalog_items: { name: 'Proposed' } }])
+    expect(await tags(reader)).toEqual([])
+    await operator(backend)
+      .from('catalog_items')
+      .update({ status: 'approved' })
+      .eq('id', item.id)
+      .throwOnError()
+    expect(await tags(reader)).toHaveLength(1)
   })
 
   test('from a collection needs an item of the own collection', async () => {

@@ -1,0 +1,77 @@
+import type { Session } from '@supabase/supabase-js'
+import type { Page } from 'playwright-core'
+
+import { closeBrowser, openApp } from './app'
+import { openAppAs, signIn } from './members'
+
+let pei: Session
+beforeAll(async () => {
+  pei = await signIn('pei')
+})
+afterAll(closeBrowser)
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+const choice = (page: Page, name: string) => page.getByRole('radio', { name, exact: true })
+const posts = (page: Page) => page.getByRole('button', { name: 'Post', exact: true })
+
+test('a member browses posts by order, category and scale', async () => {
+  const { page } = await openAppAs(pei, '/discover')
+  await page.getByText('Leaderboard').waitFor()
+  await posts(page).first().waitFor()
+  for (const order of ['Latest', 'Popular']) {
+    await choice(page, order).click()
+    await posts(page).first().waitFor()
+  }
+
+  await button(page, 'Browse by category').click()
+  await page.getByPlaceholder(/^Search categories/).fill('nendo')
+  await button(page, 'Nendoroid').click()
+  await page.getByText('Photos in Nendoroid').waitFor()
+  await posts(page).first().waitFor()
+
+  await button(page, '+ Scale').click()
+  await button(page, '1/6').click()
+  await page.getByText('No photos posted yet').waitFor()
+  await button(page, '1/6').click()
+  await button(page, 'Clear category: Nendoroid').click()
+  await page.getByText('Leaderboard').waitFor()
+})
+
+test('a member searches posts for sale, the catalog and members', async () => {
+  const { page } = await openAppAs(pei, '/discover')
+  await choice(page, 'Photos + Sale').click()
+  await page.getByText(/^Posts for sale \(\d+\)$/).waitFor()
+
+  await choice(page, 'Catalog').click()
+  await page.getByPlaceholder(/^Search catalog/).fill('halberd')
+  await page.getByText('ISV Halberd').waitFor()
+
+  await choice(page, 'Collectors').click()
+  await page.getByPlaceholder(/^Search collectors/).fill('mika')
+  await button(page, /@mika/).click()
+  await page.waitForURL('**/user/*')
+  await page.goBack()
+
+  await choice(page, 'Contests').click()
+  await page.getByText('No active contests right now').waitFor()
+})
+
+test('a chip of a card opens Discover on what it names', async () => {
+  const { page } = await openApp()
+  const chip = button(page, /^Explore .+ photos$/).first()
+  const name = /^Explore (.+) photos$/.exec((await chip.getAttribute('aria-label')) ?? '')![1]!
+  await chip.click()
+  await page.getByText(new RegExp(`^Photos in (scale )?${name}$`)).waitFor()
+  await choice(page, 'Latest').last().click()
+  await page.waitForURL((url) => url.pathname === '/discover' && !url.search)
+})
+
+test('what cannot be read can be read again', async () => {
+  const { page } = await openApp()
+  await page.route('**/rpc/get_public_web_posts', (route) => route.abort())
+  await page.getByRole('tab', { name: 'Search' }).click()
+  await page.getByText("Couldn't load").last().waitFor()
+  await page.unroute('**/rpc/get_public_web_posts')
+  await button(page, 'Retry').click()
+  await posts(page).first().waitFor()
+})

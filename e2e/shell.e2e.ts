@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core'
+
+import { closeBrowser, openApp, PHONE, TABLET } from './app'
+import { enterMailedCode, openAppAs, signIn } from './members'
+
+afterAll(closeBrowser)
+
+const ID = '0f8fad5b-d9cb-469f-a165-70867728950e'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
+const placeOf = (page: Page) => {
+  const { pathname, search } = new URL(page.url())
+  return pathname + search
+}
+
+test.each([
+  ['phone', PHONE, 'pei'],
+  ['tablet', TABLET, 'dora'],
+])('on a %s, a guest reads and signs in at the first action', async (_device, viewport, name) => {
+  const { page } = await openApp('/', { viewport })
+  const like = button(page, 'Likes').first()
+  await like.waitFor()
+
+  await tab(page, 'Post').click()
+  await page.getByText('Share your model moments. Sign in to publish your creations.').waitFor()
+  await button(page, 'Close').click()
+  await like.click()
+  await page
+    .getByText('Love this creation? Sign in to like it and encourage its creator.')
+    .waitFor()
+  expect(placeOf(page)).toBe('/')
+
+  await enterMailedCode(page, `${name}@tandrelix.example`)
+  await page.waitForURL(/\/post\/[0-9a-f-]{36}$/)
+})
+
+test('without a network the start can be tried again, and a member inside stays there', async () => {
+  const { page, context } = await openAppAs(await signIn('joey'))
+  await tab(page, 'Collection').waitFor()
+  const backend = `${process.env.BACKEND_URL}/**`
+  await context.route(backend, (route) => route.abort())
+  await page.reload()
+  await page.getByText("Couldn't load your profile.", { exact: false }).waitFor()
+  expect(await page.getByRole('tab').count()).toBe(0)
+
+  await context.unroute(backend)
+  await button(page, 'Retry').click()
+  await tab(page, 'Collection').click()
+
+  await context.setOffline(true)
+  const banner = page.getByText("You're offline. Content may be out of date.")
+  await banner.waitFor()
+  await tab(page, 'Home').click()
+  expect(placeOf(page)).toBe('/')
+  await context.setOffline(false)
+  await banner.waitFor({ state: 'detached' })
+})
+
+test('a notification of each type opens its screen', async () => {
+  const { page } = await openAppAs(await signIn('rex'))
+  await tab(page, 'Collection').waitFor()
+  const cases: [types: string, data: object, place: string][] = [
+    ['like comment new_post mention', { post_id: ID }, `/post/${ID}`],
+    ['group_order_join group_order_closed', { group_order_id: ID }, `/group-orders/${ID}`],
+    ['auction_bid auction_outbid auction_won auction_ended', { auction_id: ID }, `/auctions/${ID}`],
+    ['wishlist_match', { catalog_item_id: ID }, `/item/${ID}`],
+    ['wishlist_match', { listing_id: ID }, `/listings/${ID}`],
+    ['follow', { actor_id: ID }, `/user/${ID}`],
+    ['deal', { deal_id: ID }, `/deals/${ID}`],
+    ['message group_join_approved chat', { conversation_id: ID }, `/messages/${ID}`],
+    ['group_invite', {}, '/groups/invites'],
+    ['group_join_request', { conversation_id: ID }, `/groups/${ID}`],
+    ['group_join_rejected', {}, '/groups/explore'],
+    ['badge_earned', {}, '/profile/badges'],
+    ['announcement', { announcement_id: ID }, `/announcement/${ID}`],
+    ['system', {}, '/notifications?tab=official'],
+    ['contest_sanction', { notice_id: ID }, `/contests/notice/${ID}`],
+    ['contest_update', { contest_id: ID, event: 'voting_opened' }, `/contests/${ID}`],
+    ['contest_update', { contest_id: ID, event: 'awarded' }, `/contests/${ID}/results`],
+  ]
+  for (const [types, data, place] of cases) {
+    for (const type of types.split(' ')) {
+      await page.evaluate((tapped) => window.tapNotification(tapped), { type, ...data })
+      await page.waitForURL((url) => url.pathname + url.search === place)
+      await page.goBack()
+      await page.waitForURL((url) => url.pathname === '/')
+    }
+  }
+})
+
+test('signing out leaves nothing of the member on the device', async () => {
+  const session = await signIn('akira')
+  const { page, context } = await openAppAs(session)
+  await page.waitForFunction(() => localStorage.getItem('push-token'))
+  await page.evaluate(
+    (id) => localStorage.setItem(`draft:v1:${id}:post`, 'Half a post'),
+    session.user.id,
+  )
+
+  await context.route('**/rpc/get_my_profile', (route) => route.abort())
+  await page.reload()
+  await button(page, 'Sign out').click()
+  await tab(page, 'Home').waitFor()
+  const stored = await page.evaluate(() => Object.entries(localStorage))
+  const text = JSON.stringify(stored)
+  expect(text).not.toContain(session.user.id)
+  expect(text).not.toContain('akira')
+  expect(text).not.toContain('push-token')
+
+  await page.reload()
+  await tab(page, 'Profile').click()
+  await page.getByLabel('Email', { exact: true }).waitFor()
+})
