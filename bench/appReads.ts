@@ -1,3 +1,5 @@
+import Module from 'node:module'
+
 import type { SupabaseClient } from '@supabase/supabase-js'
 
 import type { Database } from '@/lib/core/database.types'
@@ -27,9 +29,10 @@ const RARE_WORDS = 'gold edition'
  */
 export async function loadAppReads(client: Client): Promise<Record<string, Read>> {
   const file = require.resolve('@/lib/core/supabase')
-  const stand = new module.constructor(file) as NodeJS.Module
-  Object.assign(stand, { loaded: true, exports: { supabase: client } })
-  require.cache[file] = stand
+  require.cache[file] = Object.assign(new Module(file), {
+    loaded: true,
+    exports: { supabase: client },
+  })
 
   const feed = await import('@/lib/feed/feedPaging')
   const { fetchNewsPosts } = await import('@/lib/feed/newsFeed')
@@ -40,7 +43,7 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
   const { fetchUnreadConversations } = await import('@/lib/shell/unreadCounts')
   const { fetchPublicWebPosts, publicRpc } = await import('@/lib/core/publicReads')
 
-  const never = new AbortController().signal
+  const signal = () => new AbortController().signal
   const now = () => new Date().toISOString()
   const all = { searchTerm: '', cat: null, scale: null }
   const grid = (
@@ -51,7 +54,7 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
       fetchMemberGridPage(
         { ...all, ...filter(sample), sort },
         sort === 'random' ? { seed: `seed ${n}`, offset: 30 * (n % 3) } : null,
-        never,
+        signal(),
       )
   }
   const rare = () => ({ searchTerm: RARE_WORDS })
@@ -61,17 +64,18 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
   return {
     'ten posts by their ids': ({ postIds }) =>
       client.rpc('get_feed_posts_by_ids', { p_ids: postIds }).throwOnError(),
-    'feed, random': (_, n) => feed.fetchExplorePage('random', `seed ${n}`, null, never),
+    'feed, random': (_, n) => feed.fetchExplorePage('random', `seed ${n}`, null, signal()),
     'feed, random, 30th page': (_, n) =>
-      feed.fetchExplorePage('random', `seed ${n}`, { offset: 290 }, never),
-    'feed, newest': () => feed.fetchExplorePage('newest', '', null, never),
-    'feed, latest activity': () => feed.fetchExplorePage('activity', '', null, never),
-    'feed, following': ({ readerId }) => feed.fetchFollowingPage(readerId, true, null, never),
+      feed.fetchExplorePage('random', `seed ${n}`, { offset: 290 }, signal()),
+    'feed, newest': () => feed.fetchExplorePage('newest', '', null, signal()),
+    'feed, latest activity': () => feed.fetchExplorePage('activity', '', null, signal()),
+    'feed, following': ({ readerId }) => feed.fetchFollowingPage(readerId, true, null, signal()),
     'feed, following, without its view': ({ readerId }) =>
-      feed.fetchFollowingPage(readerId, false, null, never),
-    'feed, news': ({ readerId }) => fetchNewsPosts(readerId, 10, never),
+      feed.fetchFollowingPage(readerId, false, null, signal()),
+    'feed, news': ({ readerId }) => fetchNewsPosts(readerId, 10, signal()),
     'feed, signed out': () => fetchPublicWebPosts({}),
-    'feed, signed out, random': (_, n) => fetchPublicWebPosts({ sort: 'random', seed: `seed ${n}` }),
+    'feed, signed out, random': (_, n) =>
+      fetchPublicWebPosts({ sort: 'random', seed: `seed ${n}` }),
 
     'discover, new': grid('new'),
     'discover, hot': grid('hot'),
@@ -85,10 +89,10 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
     'discover, new, rare words': grid('new', rare),
     'discover, hot, rare words': grid('hot', rare),
     'discover, random, rare words': grid('random', rare),
-    'discover, posts for sale': () => fetchMemberSalePosts(all, never),
-    'discover, catalog': () => fetchMemberCatalog('', null, null, never),
-    'discover, catalog search': () => fetchMemberCatalog('模型 47', null, null, never),
-    'discover, member search': () => searchMembers('member47', never),
+    'discover, posts for sale': () => fetchMemberSalePosts(all, signal()),
+    'discover, catalog': () => fetchMemberCatalog('', null, null, signal()),
+    'discover, catalog search': () => fetchMemberCatalog('模型 47', null, null, signal()),
+    'discover, member search': () => searchMembers('member47', signal()),
     'category counts': () => client.rpc('get_category_usage_counts').throwOnError(),
     'top members': () =>
       client

@@ -39,7 +39,13 @@ export async function run(): Promise<void> {
   })
   const reads = await connect(port, communities[0]!.sample.readerId)
   console.log(`\nMilliseconds in the database, median / 95th percentile of ${RUNS} runs\n`)
-  console.log(row('posts', SIZES.map((size) => size.toLocaleString('en')), 'growth'))
+  console.log(
+    row(
+      'posts',
+      SIZES.map((size) => size.toLocaleString('en')),
+      'growth',
+    ),
+  )
   let byIds: number[] = []
   let missed = 0
   for (const [name, read] of Object.entries(reads)) {
@@ -54,7 +60,9 @@ export async function run(): Promise<void> {
         `takes more than ${MOST_OF_IDS} times ${BY_IDS}`,
     ].filter((fault) => fault !== false)
     missed += faults.length
-    const cells = times.map((runs) => `${ms(percentile(runs, 0.5))} / ${ms(percentile(runs, 0.95))}`)
+    const cells = times.map(
+      (runs) => `${ms(percentile(runs, 0.5))} / ${ms(percentile(runs, 0.95))}`,
+    )
     console.log(row(name, cells, growth.toFixed(2)), faults.map((fault) => ` ✗ ${fault}`).join(''))
   }
   console.log(missed ? `\n${missed} goals missed` : '\nAll goals met')

@@ -72,13 +72,17 @@ begin
       v_categories[1 + floor(random() ^ 3 * 62)], v_categories[63 + floor(random() ^ 3 * 62)]
     ],
     v_scales[1 + n % 8], n % 40 = 0, n % 30 = 0, n % 25 = 0, case when n % 25 = 0 then 500 end,
-    5, 1, made.at, made.at + random() * (now() - made.at)
+    3, 1, made.at, made.at + random() * (now() - made.at)
   from generate_series(1, p_posts) n, lateral (select pg_temp.any_time() as at where n > 0) made;
+
+  insert into private.post_places
+  select id, category, created_at, activity_at, hot_at, shuffle
+  from public.posts, unnest(categories || ''::text) as category;
 
   insert into public.post_images (post_id, storage_path, width, height, sort_order)
   select pg_temp.id_of('post', n), pg_temp.id_of('member', 1 + n % v_members) || '/' || n || '.jpg',
     1200, 1600, place
-  from generate_series(1, p_posts) n, generate_series(0, n % 4) place;
+  from generate_series(1, p_posts) n, generate_series(0, n % 3) place;
 
   insert into public.post_catalog_tags (post_id, catalog_item_id)
   select pg_temp.id_of('post', n), pg_temp.any_of('item', v_items)
@@ -86,7 +90,7 @@ begin
 
   insert into public.post_likes (post_id, user_id, created_at)
   select pg_temp.id_of('post', n), pg_temp.any_of('member', v_members), pg_temp.any_time()
-  from generate_series(1, p_posts) n, generate_series(1, 5)
+  from generate_series(1, p_posts) n, generate_series(1, 3)
   on conflict do nothing;
 
   insert into public.comments (post_id, author_id, body, created_at)
@@ -108,6 +112,7 @@ begin
       || case when n % (v_listings / 5) = 1 then 'gold edition' else '' end,
     case when n % 3 = 0 then 'sold' else 'active' end, pg_temp.any_time()
   from generate_series(1, v_listings) n;
+  perform private.refresh_offer(id) from public.listings;
   insert into public.listing_images (listing_id, storage_path, sort_order)
   select pg_temp.id_of('listing', n), v_reader || '/' || n || '.jpg', place
   from generate_series(1, v_listings) n, generate_series(0, 2) place;
@@ -149,7 +154,7 @@ begin
   insert into public.chat_messages (conversation_id, sender_id, body, created_at)
   select pg_temp.id_of('chat', n), pg_temp.id_of('member', 1 + (n / 5) % v_members), '還在嗎？',
     pg_temp.any_time()
-  from generate_series(0, v_members * 5 - 1) n, generate_series(1, 10);
+  from generate_series(0, v_members * 5 - 1) n, generate_series(1, 5);
 
   insert into public.notifications (user_id, type, payload, is_read, created_at)
   select pg_temp.id_of('member', n), 'like', jsonb_build_object(

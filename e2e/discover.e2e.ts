@@ -30,9 +30,9 @@ test('a member browses posts by order, category and scale', async () => {
   await posts(page).first().waitFor()
 
   await button(page, '+ Scale').click()
-  await button(page, '1/6').click()
+  await button(page, /^1\/6$/).click()
   await page.getByText('No photos posted yet').waitFor()
-  await button(page, '1/6').click()
+  await button(page, /^1\/6$/).click()
   await button(page, 'Clear category: Nendoroid').click()
   await page.getByText('Leaderboard').waitFor()
 })

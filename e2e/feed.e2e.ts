@@ -53,18 +53,21 @@ test('a guest reads the feed in every order and signs in for the rest', async ()
   await page.getByPlaceholder('you@example.com').waitFor()
 })
 
-test('a member pulls down for a new random order, and finds the other tabs as they were', async () => {
+test('a member pulls down for a new random order, which stays while another tab is open', async () => {
   const { page } = await openAppAs(mika)
   const first = await requestOf(page, 'get_discover_random_posts', () => likeButton(page).waitFor())
   const second = await requestOf(page, 'get_discover_random_posts', () => pullDown(page))
   expect(second).toEqual({ ...first, p_seed: expect.any(String) })
   expect(second.p_seed).not.toBe(first.p_seed)
 
+  await page.getByRole('progressbar').waitFor({ state: 'hidden' })
+  const firstAuthor = button(page, /@/).first()
+  const shuffled = await firstAuthor.innerText()
   await tab(page, 'Following').click()
   await likeButton(page).waitFor()
   expect(await button(page, /@mika/).count()).toBe(0)
   await tab(page, 'For you').click()
-  expect(await button(page, /@mika/).count()).toBe(0)
+  expect(await firstAuthor.innerText()).toBe(shuffled)
 })
 
 test('likes and saves are there on the next visit', async () => {

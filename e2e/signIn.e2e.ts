@@ -112,6 +112,6 @@ test('an outside account signs in, unless its page is closed', async () => {
 
 test('a link to a private page opens it after the sign-in', async () => {
   const { page } = await openApp('/notifications')
-  await enterMailedCode(page, 'mika@tandrelix.example')
+  await enterMailedCode(page, 'haru@tandrelix.example')
   await page.waitForURL((url) => url.pathname === '/notifications')
 })

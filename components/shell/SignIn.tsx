@@ -130,10 +130,7 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
             onChangeEmail={() => setStep('email')}
           />
         )}
-        <Text
-          textBreakStrategy="balanced"
-          className="px-2 pt-6 text-center text-xs text-muted web:text-balance"
-        >
+        <Text className="px-2 pt-6 text-center text-xs text-muted">
           <LegalText text="signIn.consent" documents={LEGAL_URLS} />
         </Text>
         <View className="gap-1 pt-4">

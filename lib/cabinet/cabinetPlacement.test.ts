@@ -121,14 +121,16 @@ test('ids count on from the highest number of their kind', () => {
     'f1',
     'w1',
   ])
-  for (const [i, id] of ['c2', 'c010', 'cabinet', `c${'9'.repeat(20)}`].entries()) {
+  for (const [i, id] of ['c2', 'c010', 'cabinet'].entries()) {
     placeCabinet(layout, 'cube', 8 + i, 0, 'white', true, 'front', id)
   }
   expect(nextId(layout, 'c')).toBe('c11')
   configureStableIds((kind) => `${kind}-own`)
   expect(nextId(layout, 'c')).toBe('c-own')
   configureStableIds(null)
-  expect(nextId(layout, 'c')).toBe('c11')
+  // Too long for an exact number: a rounded one would come up again and again.
+  placeCabinet(layout, 'cube', 11, 0, 'white', true, 'front', `c${'9'.repeat(20)}`)
+  expect(nextId(layout, 'c')).toBe(`c1${'0'.repeat(20)}`)
 })
 
 test('the curtain is hung only where nothing stands in its way', () => {

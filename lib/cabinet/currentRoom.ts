@@ -72,7 +72,7 @@ export function enterRoomSpec(spec?: unknown): RoomDef {
   return enter(specKey(choice), choice)
 }
 
-// Offered under the names of the layout page too; the model's own code calls them by names that
+// The layout page knows them by these names. The app's own code calls them by the names above, which
 // lint and compiler do not take for React hooks.
 export { enterRoom as useRoom, enterRoomSpec as useRoomSpec }
 

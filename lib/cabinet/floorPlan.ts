@@ -1,3 +1,5 @@
+import { radians } from '@/lib/cabinet/numbers'
+
 /** A point on the floor: x across the room, z away from the front wall. */
 export type PlanPoint = readonly [x: number, z: number]
 
@@ -8,6 +10,13 @@ export interface FloorRect {
   x1: number
   z0: number
   z1: number
+}
+
+/** Half of what a rectangle takes along x and z when it is turned by some degrees. */
+export function turnedHalves({ w, d }: { w: number; d: number }, rot: number) {
+  const cos = Math.abs(Math.cos(radians(rot)))
+  const sin = Math.abs(Math.sin(radians(rot)))
+  return { hw: (cos * w + sin * d) / 2, hd: (sin * w + cos * d) / 2 }
 }
 
 /** The edges in order, the last one back to the first point. */

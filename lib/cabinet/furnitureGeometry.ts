@@ -1,6 +1,6 @@
 import type { Box } from '@/lib/cabinet/boxes'
 import { roomDef } from '@/lib/cabinet/currentRoom'
-import type { FloorRect } from '@/lib/cabinet/floorPlan'
+import { turnedHalves, type FloorRect } from '@/lib/cabinet/floorPlan'
 import {
   CUSTOM_MIN_SHORT,
   FURNITURE_TYPES,
@@ -8,7 +8,7 @@ import {
   type FurnitureTypeId,
 } from '@/lib/cabinet/furnitureTypes'
 import type { CabinetLayout, FurnitureFields, LayoutFurniture } from '@/lib/cabinet/layout'
-import { clamp, isNum, overlap, r3, radians } from '@/lib/cabinet/numbers'
+import { clamp, isNum, overlap, r3 } from '@/lib/cabinet/numbers'
 import { own } from '@/lib/cabinet/ownKeys'
 import { wallBoxToWorld } from '@/lib/cabinet/wallFrames'
 
@@ -58,13 +58,8 @@ export function furnDims(item: FurnitureTypeId | Item): { w: number; d: number; 
 
 /** Half the room that an item takes across and along the room when turned. */
 export function furnitureFootprint(item: FurnitureTypeId | Item, rot = 0) {
-  const { w, d } = furnDims(item)
-  if (FURNITURE_TYPES[typeof item === 'string' ? item : item.type].round) {
-    return { hw: w / 2, hd: d / 2 }
-  }
-  const cos = Math.abs(Math.cos(radians(rot)))
-  const sin = Math.abs(Math.sin(radians(rot)))
-  return { hw: (cos * w + sin * d) / 2, hd: (sin * w + cos * d) / 2 }
+  const { round } = FURNITURE_TYPES[typeof item === 'string' ? item : item.type]
+  return turnedHalves(furnDims(item), round ? 0 : rot)
 }
 
 export function footRect(item: Item): FloorRect {

@@ -12,6 +12,26 @@ export function configureStableIds(issuer: Issuer | null) {
   stableIds = issuer
 }
 
+const NUMBERED = /^[a-z]\d+$/
+
+/** Numbers new items one above the highest number counted so far. */
+export class IdCounter {
+  /** Stored numbers can be of any length, and a rounded one would be issued twice. */
+  private highest = BigInt(0)
+
+  constructor(private readonly prefix: IdPrefix) {}
+
+  count(id: string) {
+    if (!id.startsWith(this.prefix) || !NUMBERED.test(id)) return
+    const number = BigInt(id.slice(1))
+    if (number > this.highest) this.highest = number
+  }
+
+  next(): string {
+    return stableIds ? stableIds(this.prefix) : `${this.prefix}${this.highest + BigInt(1)}`
+  }
+}
+
 const itemsOf = (layout: CabinetLayout, prefix: IdPrefix): readonly { id: string }[] =>
   ({
     c: () => layout.cabinets,
@@ -20,15 +40,8 @@ const itemsOf = (layout: CabinetLayout, prefix: IdPrefix): readonly { id: string
     w: () => layout.patches ?? [],
   })[prefix]()
 
-/** Longer numbers could not be counted on exactly, and the next id would repeat. */
-const NUMBERED = /^[a-z]\d{1,15}$/
-
-/** One above the highest number among the items of a kind. */
 export function nextId(layout: CabinetLayout, prefix: IdPrefix): string {
-  if (stableIds) return stableIds(prefix)
-  let highest = 0
-  for (const { id } of itemsOf(layout, prefix)) {
-    if (id.startsWith(prefix) && NUMBERED.test(id)) highest = Math.max(highest, Number(id.slice(1)))
-  }
-  return `${prefix}${highest + 1}`
+  const counter = new IdCounter(prefix)
+  for (const { id } of itemsOf(layout, prefix)) counter.count(id)
+  return counter.next()
 }

@@ -3,6 +3,7 @@ import { CABINET_TYPES } from '@/lib/cabinet/cabinetTypes'
 import { enterRoomSpec, isWallId } from '@/lib/cabinet/currentRoom'
 import { createEmptyLayout, type BlockedInput } from '@/lib/cabinet/emptyLayout'
 import { placeFurniture } from '@/lib/cabinet/furniturePlacement'
+import { IdCounter, type IdPrefix } from '@/lib/cabinet/itemIds'
 import type { CabinetLayout, LayoutCabinet } from '@/lib/cabinet/layout'
 import {
   headCount,
@@ -66,22 +67,27 @@ function parse(input: unknown): unknown {
 const SHORT_TEXT = /^[^]{1,32}$/
 const WORD = /^[a-z]\w{0,31}$/
 
-/** Hands out stored ids once each. */
-function idKeeper(form: RegExp) {
+/** Hands out stored ids once each, and new ones where there is none to keep. */
+function idKeeper(prefix: IdPrefix, form: RegExp) {
   const taken = new Set<string>()
+  const counter = new IdCounter(prefix)
   return {
-    /** The stored id if the item may keep it. */
-    keep: (id: unknown) =>
-      typeof id === 'string' && form.test(id) && !taken.has(id) ? id : undefined,
-    take: (id: string) => taken.add(id),
+    idFor: (stored: unknown) =>
+      typeof stored === 'string' && form.test(stored) && !taken.has(stored)
+        ? stored
+        : counter.next(),
+    take(id: string) {
+      taken.add(id)
+      counter.count(id)
+    },
   }
 }
 
 class Reader {
   dropped = 0
   legacySkipped = 0
-  private readonly cabinetIds = idKeeper(SHORT_TEXT)
-  private readonly partIds = idKeeper(SHORT_TEXT)
+  private readonly cabinetIds = idKeeper('c', SHORT_TEXT)
+  private readonly partIds = idKeeper('p', SHORT_TEXT)
 
   constructor(
     private readonly layout: CabinetLayout,
@@ -100,7 +106,7 @@ class Reader {
       raw.finish,
       false,
       placed ? raw.wall : 'front',
-      this.cabinetIds.keep(raw.id),
+      this.cabinetIds.idFor(raw.id),
     )
     if (!result.ok) return this.drop()
     const { cabinet } = result
@@ -139,7 +145,7 @@ class Reader {
 
   private placeStored(cabinet: LayoutCabinet, raw: Fields) {
     const { type, x } = raw
-    const id = this.partIds.keep(raw.id)
+    const id = this.partIds.idFor(raw.id)
     if (this.version > 1) {
       const rot = raw.rot ?? 0
       return placePart(
@@ -165,10 +171,11 @@ class Reader {
   }
 
   furniture(list: unknown) {
-    const ids = idKeeper(WORD)
+    const ids = idKeeper('f', WORD)
     for (const raw of listOf(list)) {
-      const stored = this.version === 4 && isRecord(raw) ? ids.keep(raw.id) : undefined
-      const result = isRecord(raw) && placeFurniture(this.layout, raw.type, raw, stored)
+      const result =
+        isRecord(raw) &&
+        placeFurniture(this.layout, raw.type, raw, ids.idFor(this.version === 4 && raw.id))
       if (!result || !result.ok) {
         if (this.version === 4) this.drop()
         else this.legacySkipped++
@@ -181,10 +188,10 @@ class Reader {
 
   patches(list: unknown) {
     if (!Array.isArray(list)) return this.drop()
-    const ids = idKeeper(WORD)
+    const ids = idKeeper('w', WORD)
     for (const raw of listOf(list)) {
       const result =
-        isRecord(raw) && addPatch(this.layout, raw.wall, raw, {}, { load: true }, ids.keep(raw.id))
+        isRecord(raw) && addPatch(this.layout, raw.wall, raw, {}, { load: true }, ids.idFor(raw.id))
       if (result && result.ok) ids.take(result.patch.id)
       else this.drop()
     }

@@ -25,6 +25,6 @@ export const overlap = (p0: number, p1: number, q0: number, q1: number) =>
 
 /** A turn in degrees as the nearest multiple of a step within one full circle. */
 export const snapTurn = (degrees: number, step: number) =>
-  (((Math.round(degrees / step) * step) % 360) + 360) % 360
+  (((Math.round((degrees % 360) / step) * step) % 360) + 360) % 360
 
 export const radians = (degrees: number) => (degrees * Math.PI) / 180

@@ -145,6 +145,25 @@ test('a stack that turns around a host that cannot turn stays on it, also when s
   expect(stats.dropped).toBe(0)
 })
 
+test('a part that is accepted at the very edge is still accepted when it is read', () => {
+  const { layout, wide, put } = room()
+  const host = put('block', 0.5, 0.2)
+  // Both lie just within the slack, and would be rounded out of it.
+  placePart(layout, wide.id, 'block', 0, 0.56009, 0.2, 0, host.id)
+  placePart(layout, wide.id, 'step2', 0, 0.637186, 0.2, 30)
+  const written = serialize(layout)
+  expect(serialize(deserialize(written))).toEqual(written)
+})
+
+test('a rider that fits neither in height nor in width is refused for its height', () => {
+  const { layout, wide, tall, put } = room()
+  const host = put('cube15', 0.4, 0.2)
+  put('uprightback', 0.47, 0.2, host.id)
+  expect(movePart(layout, wide.id, host.id, tall.id, 0, 0.3, 0.2)).toMatchObject({
+    reason: `上面疊的展示架在新位置放不下（${SHELF_LOW}）`,
+  })
+})
+
 test('a stack moves as one, or not at all', () => {
   const { layout, wide, tall, put } = room()
   const host = put('cube15', 0.4, 0.2)

@@ -61,11 +61,11 @@ export function resizePart(
   if (part.type !== 'standee') return refuse('只有照片立牌能改尺寸')
   if (!isStandeeSide(pw) || !isStandeeSide(ph)) return refuse(STANDEE_SIZE)
   const { type, surface, x, z, rot, on = null, asset } = part
-  const extra = { asset, pw, ph }
+  const size = { pw: r4(pw), ph: r4(ph) }
+  const extra = { asset, ...size }
   const verdict = canPlacePart(layout, cabinet.id, type, surface, x, z, rot, on, null, extra)
   if (verdict !== true) return refuse(verdict)
-  part.pw = r4(pw)
-  part.ph = r4(ph)
+  Object.assign(part, size)
   return { ok: true, part }
 }
 
@@ -158,11 +158,12 @@ function keptOnHost(
 
 /** Whether a member of a moved stack fits where it has come to stand. */
 function fitsWhereMoved(cabinet: LayoutCabinet, member: LayoutPart): Verdict {
-  const area = partArea(cabinetInner(cabinet))
-  if (!fitsArea(area, partFootprint(member, member.rot), member)) return OUTSIDE
   const top = partBaseY(cabinet, member) + partDims(member).h + CLEARANCE
-  const fits = isTopMount(member.type) || top <= ceilingAbove(cabinet, member.surface) + 1e-6
-  return fits ? true : heightReason(cabinet, member.surface)
+  if (!isTopMount(member.type) && top > ceilingAbove(cabinet, member.surface) + 1e-6) {
+    return heightReason(cabinet, member.surface)
+  }
+  const area = partArea(cabinetInner(cabinet))
+  return fitsArea(area, partFootprint(member, member.rot), member) ? true : OUTSIDE
 }
 
 /** Moves a part with its whole stack, also into another cabinet. */

@@ -1,6 +1,6 @@
 import type { Box } from '@/lib/cabinet/boxes'
 import type { InnerBox } from '@/lib/cabinet/cabinetTypes'
-import type { FloorRect } from '@/lib/cabinet/floorPlan'
+import { turnedHalves, type FloorRect } from '@/lib/cabinet/floorPlan'
 import type { PartTop } from '@/lib/cabinet/hostTops'
 import type { LayoutCabinet, LayoutPart } from '@/lib/cabinet/layout'
 import { clamp, isNum, r4, radians, snapTurn } from '@/lib/cabinet/numbers'
@@ -31,11 +31,8 @@ export function partDims({ type, pw, ph }: Sized): { w: number; d: number; h: nu
 /** Half the room that a part takes across and out of its cabinet when turned. */
 export function partFootprint(part: PartTypeId | Sized, rot = 0) {
   const sized = typeof part === 'string' ? { type: part } : part
-  const { w, d } = partDims(sized)
-  if (PART_TYPES[sized.type].round || sized.type === 'standee') return { hw: w / 2, hd: d / 2 }
-  const cos = Math.abs(Math.cos(radians(rot)))
-  const sin = Math.abs(Math.sin(radians(rot)))
-  return { hw: (cos * w + sin * d) / 2, hd: (sin * w + cos * d) / 2 }
+  const keepsSize = PART_TYPES[sized.type].round || sized.type === 'standee'
+  return turnedHalves(partDims(sized), keepsSize ? 0 : rot)
 }
 
 /** Where footprints may lie in a cabinet. */

@@ -214,18 +214,19 @@ export function placePart(
     }
     Object.assign(photo, { asset, pw: r4(pw), ph: r4(ph) })
   }
-  const given = type === 'standee' ? extra : null
+  // What is tested is what will be stored: rounded, or a part at the very edge would not read back.
+  const place = { x: isNum(x) ? r4(x) : NaN, z: isNum(z) ? r4(z) : NaN }
   const verdict = canPlacePart(
     layout,
     cabinetId,
     type,
     surface,
-    x,
-    z,
+    place.x,
+    place.z,
     rot,
     hostId,
     null,
-    given,
+    type === 'standee' ? photo : null,
     skipHeight,
   )
   if (verdict !== true) return refuse(verdict)
@@ -233,8 +234,7 @@ export function placePart(
     id: keptId ?? nextId(layout, 'p'),
     type: type as PartTypeId,
     surface: Number(surface) + 0,
-    x: r4(Number(x)),
-    z: r4(Number(z)),
+    ...place,
     rot: Number(rot) + 0,
     ...(hostId !== null && { on: hostId }),
     ...photo,

@@ -3542,9 +3542,25 @@ export type Database = {
         }
         Returns: undefined
       }
+      settle_pushes: {
+        Args: { p_gone_tokens: string[]; p_ids: number[]; p_missed: Json }
+        Returns: undefined
+      }
       submit_appeal: {
         Args: { p_kind: string; p_reason: string; p_ref_id: string }
         Returns: undefined
+      }
+      take_pushes: {
+        Args: { p_limit?: number }
+        Returns: {
+          actor: string
+          category: string
+          chat_text: string
+          id: number
+          payload: Json
+          tokens: string[]
+          type: string
+        }[]
       }
       unlink_my_collection_catalog: {
         Args: { p_id: string }

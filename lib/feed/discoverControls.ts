@@ -43,7 +43,7 @@ export function useDiscoverControls() {
   const update = (changes: Partial<DiscoverState>) =>
     setState((current) => ({ ...current, ...changes }))
   /** A control that changes the results ends what the route asked for. */
-  const use = (changes: Partial<DiscoverState>) =>
+  const control = (changes: Partial<DiscoverState>) =>
     setState((current) => ({ ...releaseEntry(current), ...changes }))
 
   useSpentParamsRemoved(spentParams(params, entry, state))
@@ -56,19 +56,19 @@ export function useDiscoverControls() {
     pendingStatus: pendingCategory ? check(pendingCategory) : undefined,
     backToPost: state.backPostId ? backToPost : undefined,
 
-    changeQ: (searchText: string) => use({ searchText }),
+    changeQ: (searchText: string) => control({ searchText }),
     changeMode: (mode: DiscoverMode) => {
       const { isMemberReady, isGuestReader } = getGuestMode()
-      if (mode !== 'contests') use({ mode })
-      else if (isMemberReady || isGuestReader) use({ mode, searchText: '' })
+      if (mode !== 'contests') control({ mode })
+      else if (isMemberReady || isGuestReader) control({ mode, searchText: '' })
       else signInFirst('/contests')
     },
-    changeSort: (sort: DiscoverSort) => use({ sort }),
+    changeSort: (sort: DiscoverSort) => control({ sort }),
     changeCat: (cat: string | null | ((current: string | null) => string | null)) =>
       setState((current) =>
         chooseCategory(current, typeof cat === 'function' ? cat(current.cat) : cat),
       ),
-    changeScale: (scale: string | null) => use({ scale }),
+    changeScale: (scale: string | null) => control({ scale }),
     showAllPosts: () => setState(releaseEntry),
 
     openPicker: () => update({ open: true }),

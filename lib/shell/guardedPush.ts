@@ -2,7 +2,7 @@ import { useRouter, type Href } from 'expo-router'
 
 const GUARD_MS = 500
 
-type Method = 'push' | 'navigate' | 'dismissTo'
+type Method = 'push' | 'navigate'
 
 /** Shared by the whole app: after one screen has opened, a second tap anywhere is a slip. */
 let lastNavigation = 0

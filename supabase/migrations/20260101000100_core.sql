@@ -175,6 +175,15 @@ language sql immutable set search_path = '' as $$
   select '%' || regexp_replace(p_term, '([%_\\])', '\\\1', 'g') || '%'
 $$;
 
+-- Searches need the trigram extension to read less than the whole table; nothing else relies on it.
+do $$
+begin
+  if exists (select from pg_available_extensions where name = 'pg_trgm') then
+    create extension if not exists pg_trgm with schema extensions;
+  end if;
+end
+$$;
+
 -- Makes searches in a text column faster where the trigram extension is installed.
 create function private.index_for_search(p_table regclass, p_column name) returns void
 language plpgsql set search_path = '' as $$

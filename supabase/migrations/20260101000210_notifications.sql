@@ -81,6 +81,10 @@ create table private.push_queue (
   payload jsonb not null,
   created_at timestamptz not null default now(),
   attempts integer not null default 0,
+  -- No sender takes the row before: another one is at it, or it failed a moment ago.
+  not_before timestamptz not null default now(),
+  -- After a partial failure, the devices still to be reached; null for all of the member's.
+  missed_tokens text[],
   sent_at timestamptz
 );
 create index on private.push_queue (id) where sent_at is null;

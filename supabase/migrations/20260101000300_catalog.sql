@@ -33,21 +33,7 @@ create index on public.catalog_items (status, name);
 create index on public.catalog_items (base_item_id);
 create index on public.catalog_items (submitted_by, created_at desc, id desc);
 create index on public.catalog_items (lower(btrim(name))) where status = 'approved';
-
--- Substring searches read less where the trigram extension is installed; nothing relies on it.
-do $$
-declare
-  v_schema text := (
-    select n.nspname from pg_extension e join pg_namespace n on n.oid = e.extnamespace
-    where e.extname = 'pg_trgm'
-  );
-begin
-  if v_schema is not null then
-    execute format(
-      'create index on public.catalog_items using gin (search_text %I.gin_trgm_ops)', v_schema
-    );
-  end if;
-end $$;
+select private.index_for_search('public.catalog_items', 'search_text');
 
 select private.protect_table('public.catalog_items');
 

@@ -79,14 +79,15 @@ create function private.listed_posts(
   p_post_type text default null, p_author uuid default null, p_sale_only boolean default false
 ) returns table (id uuid, sort_val timestamptz, shuffle double precision)
 language sql stable as $$
-  select p.id,
-    case p_sort when 'activity' then p.activity_at when 'hot' then p.hot_at else p.created_at end,
-    p.shuffle
-  from public.posts p
-  where p.status = 'active'
+  select place.post_id,
+    case p_sort
+      when 'activity' then place.activity_at when 'hot' then place.hot_at else place.created_at
+    end,
+    place.shuffle
+  from private.post_places place join public.posts p on p.id = place.post_id
+  where place.category = coalesce(p_cat, '')
     and (p_author is not null or not p.profile_only)
     and p.author_id <> all (p_left_out)
-    and (p_cat is null or p.categories @> array[p_cat])
     and (p_search is null or p.caption ilike private.search_pattern(p_search))
     and (p_scale is null or p.scale = p_scale)
     and (p_post_type is null or p.post_type = p_post_type)
@@ -107,7 +108,7 @@ language sql stable security definer set search_path = '' as $$
 $$;
 
 -- A random order that the seed fixes. It walks the stored shuffled order from a point that the
--- seed picks, round to that point again, and mixes every 60 posts on the way by the seed.
+-- seed picks, round to that point again, and mixes every 30 posts on the way by the seed.
 create function private.random_post_ids(
   p_seed text, p_limit integer, p_offset integer, p_left_out uuid[], p_cat text, p_search text,
   p_scale text, p_post_type text default null, p_author uuid default null,
@@ -116,7 +117,7 @@ create function private.random_post_ids(
 language plpgsql stable security definer set search_path = ''
 set plan_cache_mode = force_custom_plan as $$
 declare
-  v_stretch constant integer := 60;
+  v_stretch constant integer := 30;
   v_start constant double precision :=
     ('x' || left(md5(p_seed), 8))::bit(32)::bigint / 4294967296.0;
   -- The walk goes on to the end of the stretch in which the page ends.
@@ -246,15 +247,35 @@ end
 $$;
 grant execute on function public.get_feed_posts_by_ids(uuid[]) to authenticated;
 
+-- The last count of posts by category. Like a ranking, it serves for a hundred times as long as its
+-- making took, so that reading it costs the same in a small community and in a large one.
+create table private.category_usage (
+  counts jsonb not null,
+  expires_at timestamptz not null
+);
+
 -- How many posts each category holds.
 create function public.get_category_usage_counts() returns table (category text, cnt bigint)
-language plpgsql stable security definer set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_started constant timestamptz := clock_timestamp();
+  v_counts jsonb;
 begin
   perform private.assert_member();
+  if not exists (select from private.category_usage where expires_at > v_started)
+    and pg_try_advisory_xact_lock(hashtextextended('category usage', 0))
+  then
+    select coalesce(jsonb_object_agg(code, posts), '{}') into v_counts from (
+      select code, count(*) as posts from public.posts, unnest(categories) as code
+      where status = 'active' and not profile_only
+      group by code
+    ) as counted;
+    delete from private.category_usage;
+    insert into private.category_usage (counts, expires_at)
+    values (v_counts, clock_timestamp() + 100 * (clock_timestamp() - v_started));
+  end if;
   return query
-  select code, count(*) from public.posts, unnest(categories) as code
-  where status = 'active' and not profile_only
-  group by code;
+  select code, posts::bigint from private.category_usage, jsonb_each_text(counts) as each (code, posts);
 end
 $$;
 grant execute on function public.get_category_usage_counts() to authenticated;

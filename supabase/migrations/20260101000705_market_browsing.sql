@@ -2,21 +2,75 @@
 
 -- Browsing --------------------------------------------------------------------------------------
 
--- The listings on offer that match. Without settings of its own, so that the planner folds it into
--- the caller's query, with only the filters that are given.
+-- The listings on offer, with what they are found by: their own facts and those of their catalog
+-- item side by side, which no index over the two tables could hold.
+create table private.offers (
+  listing_id uuid primary key references public.listings (id) on delete cascade,
+  created_at timestamptz not null,
+  catalog_item_id uuid,
+  category text,
+  scale text,
+  words text not null
+);
+create index on private.offers (created_at desc, listing_id desc);
+create index on private.offers (category, created_at desc, listing_id desc);
+create index on private.offers (catalog_item_id, created_at desc, listing_id desc);
+select private.index_for_search('private.offers', 'words');
+
+-- Puts a listing among the offers, or takes it out.
+create function private.refresh_offer(p_listing uuid) returns void
+language sql security definer set search_path = '' as $$
+  delete from private.offers where listing_id = p_listing and not exists (
+    select from public.listings
+    where id = p_listing and status = 'active' and moderated_at is null
+  );
+  insert into private.offers
+  select l.id, l.created_at, l.catalog_item_id, c.category, coalesce(l.scale, c.scale),
+    concat_ws(e'\n', c.search_text, l.custom_name, l.description)
+  from public.listings l left join public.catalog_items c on c.id = l.catalog_item_id
+  where l.id = p_listing and l.status = 'active' and l.moderated_at is null
+  on conflict (listing_id) do update set
+    catalog_item_id = excluded.catalog_item_id, category = excluded.category,
+    scale = excluded.scale, words = excluded.words;
+$$;
+
+-- Triggers: offers follow their listings and the catalog.
+create function private.listing_changed() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.refresh_offer(new.id);
+  return null;
+end
+$$;
+create trigger refresh_offer
+  after insert or update of status, moderated_at, catalog_item_id, custom_name, scale, description
+  on public.listings for each row execute function private.listing_changed();
+
+create function private.offered_item_changed() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.refresh_offer(listing_id) from private.offers where catalog_item_id = new.id;
+  return null;
+end
+$$;
+create trigger refresh_offers after update on public.catalog_items
+  for each row when (
+    (new.search_text, new.category, new.scale) is distinct from
+    (old.search_text, old.category, old.scale)
+  ) execute function private.offered_item_changed();
+
+-- The offers that match. Without settings of its own, so that the planner folds it into the caller's
+-- query, with only the filters that are given.
 create function private.listings_on_offer(
   p_q text, p_scale text, p_cat text, p_catalog_item_id uuid
 ) returns table (id uuid, created_at timestamptz)
 language sql stable as $$
-  select l.id, l.created_at
-  from public.listings l left join public.catalog_items c on c.id = l.catalog_item_id
-  where l.status = 'active' and l.moderated_at is null
-    and (p_scale is null or coalesce(l.scale, c.scale) = p_scale)
-    and (p_cat is null or c.category = p_cat)
-    and (p_catalog_item_id is null or l.catalog_item_id = p_catalog_item_id)
-    and (p_q is null or strpos(
-      lower(concat_ws(e'\n', c.search_text, l.custom_name, l.description)), lower(p_q)
-    ) > 0)
+  select listing_id, created_at
+  from private.offers
+  where (p_scale is null or scale = p_scale)
+    and (p_cat is null or category = p_cat)
+    and (p_catalog_item_id is null or catalog_item_id = p_catalog_item_id)
+    and (p_q is null or words ilike private.search_pattern(p_q))
 $$;
 
 -- The photos of a listing, the thumbnail first.

@@ -6,7 +6,10 @@ import { idOfMember } from './members'
 import type { Scene } from './pictures/scene'
 import { randomFrom } from './random'
 import { daysAgo, idOf, insertRows } from './rows'
-import { AUCTIONS, BATCHES, DEALS, LISTINGS, WANTED } from './texts/listings'
+import { AUCTIONS } from './texts/auctions'
+import { DEALS } from './texts/deals'
+import { BATCHES, LISTINGS } from './texts/listings'
+import { WANTED } from './texts/wanted'
 
 const sceneOf = (scene: Scene | undefined, product: string | undefined): Scene =>
   scene ?? PRODUCTS[product!]!.scene

@@ -34,7 +34,7 @@ export const POSTS: Post[] = Object.entries({
     ...text,
     id: idOf('post', `${author} ${i}`),
     author,
-    age: awake(0.4 + random.between(0, 20) + span * ((i + random() * 0.6) / texts.length) ** 1.9),
+    age: awake(0.4 + 20 * random() ** 2 + span * ((i + random() * 0.6) / texts.length) ** 1.9),
   }))
 })
 

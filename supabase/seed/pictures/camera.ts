@@ -7,14 +7,17 @@ import { PORTRAIT, type PhotoOrder } from './photo'
 import type { Paint, Pose, Subject } from './scene'
 import { dot, standing, subtract, type Vector } from './space'
 import { dress } from './stages'
+import { bike } from './subjects/bike'
+import { car } from './subjects/car'
 import { chibi } from './subjects/chibi'
-import { dragon, kaiju } from './subjects/creatures'
+import { dragon } from './subjects/dragon'
 import { girl } from './subjects/girl'
+import { kaiju } from './subjects/kaiju'
 import { knight } from './subjects/knight'
 import { mecha } from './subjects/mecha'
 import { packaging } from './subjects/packaging'
 import { trooper } from './subjects/trooper'
-import { bike, car, ship } from './subjects/vehicles'
+import { ship } from './subjects/ship'
 import { Palette } from './surfaces'
 import { viewOf, type View } from './view'
 
@@ -108,7 +111,7 @@ function boundsOf({ points }: Mesh): Bounds {
 const SIDES: Partial<Record<Subject, number>> = {
   car: 38,
   bike: 56,
-  ship: 48,
+  ship: 34,
   dragon: 22,
   kaiju: 20,
   box: 4,

@@ -28,7 +28,7 @@ export class KeptPhotos {
   private readonly folder = join(ROOT, version())
 
   constructor() {
-    mkdirSync(this.folder, { recursive: true })
+    mkdirSync(ROOT, { recursive: true })
     for (const name of readdirSync(ROOT)) {
       if (!this.folder.endsWith(name)) rmSync(join(ROOT, name), { recursive: true, force: true })
     }
@@ -43,6 +43,8 @@ export class KeptPhotos {
 
   keep(order: PhotoOrder, { bytes, thumbnail }: Photo): void {
     const file = this.fileOf(order)
+    // A seeding of other code may have taken the folder away.
+    mkdirSync(this.folder, { recursive: true })
     writeWhole(`${file}.jpg`, bytes)
     writeWhole(`${file}_thumb.jpg`, thumbnail)
   }

@@ -1,20 +1,10 @@
-import { grain, hills, rough } from './noise'
-import { dot, unit, type Vector } from './space'
-import type { Surface } from './surfaces'
-import { castShadow, look, mirrored, type Shadow, type Sight, type View } from './view'
 import type { Mesh } from './mesh'
-
-export type FloorKind = 'plain' | 'wood' | 'concrete' | 'grass' | 'snow' | 'sand' | 'asphalt'
-
-export interface Floor {
-  kind: FloorKind
-  color: Vector
-  second: Vector
-  /** How clearly it mirrors what stands on it. */
-  mirror: number
-  /** The picture's edge lies in the backdrop where a paper bends up; 0 for open ground. */
-  bend?: number
-}
+import { hills, rough } from './noise'
+import { cornersOf, unshaded } from './shade'
+import { unit, type Vector } from './space'
+import type { Surface } from './surfaces'
+import { paintFloor, paintPattern, type Floor } from './textures'
+import { castShadow, look, mirrored, type Shadow, type Sight, type View } from './view'
 
 export interface Lighting {
   key: Vector
@@ -269,117 +259,6 @@ function layFloor(sight: Sight, view: View) {
   }
 }
 
-const TAPS = 7
-const TAP_X = new Float64Array(TAPS)
-const TAP_Y = new Float64Array(TAPS)
-for (let i = 0; i < TAPS; i++) {
-  const out = Math.sqrt((i + 0.6) / TAPS)
-  TAP_X[i] = Math.cos(i * 2.4) * out
-  TAP_Y[i] = Math.sin(i * 2.4) * out
-}
-
-/** How much each spot is hidden from the open by what is close to it, at half the size. */
-function cornersOf(sight: Sight, view: View): Float32Array {
-  const { width, height, focal } = view
-  const w = Math.ceil(width / 2)
-  const h = Math.ceil(height / 2)
-  const hidden = new Float32Array(w * h)
-  const { right, up, forward } = view
-  for (let y = 0; y < h; y++) {
-    for (let x = 0; x < w; x++) {
-      const i = Math.min(y * 2, height - 1) * width + Math.min(x * 2, width - 1)
-      const far = sight.depth[i]!
-      if (far > 9) continue
-      // The normal as the camera sees it.
-      const n = [
-        sight.normals[i * 3]!,
-        sight.normals[i * 3 + 1]!,
-        sight.normals[i * 3 + 2]!,
-      ] as const
-      let nx = dot(n, right)
-      let ny = dot(n, up)
-      let nz = dot(n, forward)
-      const vx = (x * 2 - width / 2) / focal
-      const vy = (height / 2 - y * 2) / focal
-      if (nx * vx + ny * vy + nz > 0) [nx, ny, nz] = [-nx, -ny, -nz]
-      const reach = Math.min(160, (0.22 * focal) / far)
-      const angle = grain(x * 7, y * 3) * 6.28
-      const s = Math.sin(angle)
-      const c = Math.cos(angle)
-      let sum = 0
-      for (let t = 0; t < TAPS; t++) {
-        const tx = TAP_X[t]!
-        const ty = TAP_Y[t]!
-        const sx = (x * 2 + (tx * c - ty * s) * reach) | 0
-        const sy = (y * 2 + (tx * s + ty * c) * reach) | 0
-        if (sx < 0 || sy < 0 || sx >= width || sy >= height) continue
-        const there = sight.depth[sy * width + sx]!
-        if (there === Infinity) continue
-        const ox = ((sx - width / 2) / focal) * there - vx * far
-        const oy = ((height / 2 - sy) / focal) * there - vy * far
-        const oz = there - far
-        const away = Math.sqrt(ox * ox + oy * oy + oz * oz) + 1e-6
-        const above = (nx * ox + ny * oy + nz * oz) / away
-        if (above > 0.12 && away < 0.5) sum += (above - 0.12) * (1 - away * 2)
-      }
-      hidden[y * w + x] = Math.min(0.88, (sum / TAPS) * 3.4)
-    }
-  }
-  return smoothed(hidden, w, h)
-}
-
-function smoothed(from: Float32Array, w: number, h: number): Float32Array {
-  const to = new Float32Array(from.length)
-  for (let y = 0; y < h; y++) {
-    for (let x = 0; x < w; x++) {
-      let sum = 0
-      for (let oy = -1; oy <= 2; oy++) {
-        const row = Math.min(h - 1, Math.max(0, y + oy)) * w
-        for (let ox = -1; ox <= 2; ox++) sum += from[row + Math.min(w - 1, Math.max(0, x + ox))]!
-      }
-      to[y * w + x] = sum / 16
-    }
-  }
-  return to
-}
-
-/** How much of the key light arrives, from 0 to 1. */
-function unshaded(
-  shadow: Shadow,
-  px: number,
-  py: number,
-  pz: number,
-  nx: number,
-  ny: number,
-  nz: number,
-  softness: number,
-  x: number,
-  y: number,
-): number {
-  const { size, side, above, towards, reach, depth } = shadow
-  const ox = px + nx * 0.015
-  const oy = py + ny * 0.015 - 0.8
-  const oz = pz + nz * 0.015
-  const zoom = size / 2 / reach
-  const u = size / 2 + (ox * side[0] + oy * side[1] + oz * side[2]) * zoom
-  const v = size / 2 + (ox * above[0] + oy * above[1] + oz * above[2]) * zoom
-  if (u < 2 || v < 2 || u > size - 3 || v > size - 3) return 1
-  const near = ox * towards[0] + oy * towards[1] + oz * towards[2] + 0.012
-  const angle = grain(x, y * 5) * 6.28
-  const wide = softness * zoom
-  const s = Math.sin(angle) * wide
-  const c = Math.cos(angle) * wide
-  let open = 0
-  for (let t = 0; t < TAPS; t++) {
-    const tx = TAP_X[t]!
-    const ty = TAP_Y[t]!
-    const su = (u + tx * c - ty * s) | 0
-    const sv = (v + tx * s + ty * c) | 0
-    if (su < 0 || sv < 0 || su >= size || sv >= size || depth[sv * size + su]! <= near) open++
-  }
-  return open / TAPS
-}
-
 function glint(
   nx: number,
   ny: number,
@@ -430,81 +309,4 @@ function backdrop(
   for (let k = 0; k < 3; k++) {
     rgb[k] = horizon[k]! + (zenith[k]! - horizon[k]!) * high + (sunColor?.[k] ?? 0) * glow
   }
-}
-
-function paintFloor(
-  floor: Floor,
-  x: number,
-  z: number,
-  rgb: [number, number, number],
-  gloss: number,
-): number {
-  const { color, second, kind } = floor
-  let t = 0
-  let bright = 1
-  if (kind === 'plain') t = 0
-  else if (kind === 'wood') {
-    const plank = Math.floor(z / 0.62)
-    const fibre = rough(x * 1.1 + plank * 31, z * 22)
-    t = fibre * 0.8 + grain(plank, 7) * 0.35
-    const gap = Math.abs(z / 0.62 - plank - 0.5)
-    bright = gap > 0.488 ? 0.35 : 0.92 + hills(x * 40, z * 160) * 0.16
-  } else if (kind === 'grass') {
-    t = rough(x * 3, z * 3)
-    bright = 0.45 + rough(x * 38, z * 38) * 1.15
-  } else if (kind === 'snow') {
-    t = rough(x * 1.4, z * 1.4) * 0.7
-    bright =
-      0.86 +
-      hills(x * 30, z * 30) * 0.16 +
-      (grain(Math.floor(x * 220), Math.floor(z * 220)) > 0.992 ? 0.9 : 0)
-  } else if (kind === 'sand') {
-    t = rough(x * 1.8, z * 1.8)
-    bright =
-      0.8 +
-      Math.sin(x * 7 + z * 21 + hills(x * 2, z * 2) * 7) * 0.07 +
-      grain(Math.floor(x * 160), Math.floor(z * 160)) * 0.22
-  } else {
-    t = rough(x * 2.2, z * 2.2)
-    bright =
-      0.72 + rough(x * 14, z * 14) * 0.4 + grain(Math.floor(x * 130), Math.floor(z * 130)) * 0.14
-    if (kind === 'concrete') {
-      const crack = Math.abs(rough(x * 1.7 + 9, z * 1.7) - 0.5)
-      if (crack < 0.012) bright *= 0.45
-    }
-  }
-  for (let k = 0; k < 3; k++) rgb[k] = (color[k]! + (second[k]! - color[k]!) * t) * bright
-  return gloss
-}
-
-function paintPattern(
-  surface: Surface,
-  x: number,
-  y: number,
-  z: number,
-  nx: number,
-  ny: number,
-  nz: number,
-  rgb: [number, number, number],
-) {
-  const across = Math.abs(nx) > Math.abs(nz) ? z : x
-  let by = 1
-  if (surface.pattern === 'windows') {
-    const column = Math.floor(across * 3.2)
-    const row = Math.floor(y * 2.6)
-    const u = across * 3.2 - column
-    const v = y * 2.6 - row
-    const isPane = Math.abs(ny) < 0.5 && u > 0.2 && u < 0.8 && v > 0.25 && v < 0.75
-    if (isPane && grain(column * 3 + 5, row * 7 + Math.round(nx * 3 + 9)) > 0.52) {
-      const warm = grain(column + 11, row + 3)
-      rgb[0] = 1.5
-      rgb[1] = 0.8 + warm * 0.6
-      rgb[2] = 0.3 + warm * 1.1
-      by = 1.5
-    } else by = isPane ? 0.6 : 1
-  } else if (surface.pattern === 'panels') by = 0.9 + hills(x * 5 + y * 3, y * 5 - z * 4) * 0.18
-  else if (surface.pattern === 'stone') by = 0.55 + rough((across + nx) * 6, y * 6) * 0.85
-  else if (surface.pattern === 'bark') by = 0.5 + rough(across * 16, y * 3) * 0.9
-  else if (surface.pattern === 'wood') by = 0.75 + rough(across * 3, y * 26) * 0.45
-  for (let k = 0; k < 3; k++) rgb[k] = rgb[k]! * by
 }

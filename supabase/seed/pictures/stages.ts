@@ -1,12 +1,15 @@
 import type { Random } from '../random'
 
 import type { Development, Speck } from './lens'
-import type { Floor, Lighting } from './light'
+import type { Lighting } from './light'
 import type { Mesh } from './mesh'
-import * as props from './props'
+import { lamps, motes, rain } from './air'
+import * as indoors from './indoors'
+import * as outdoors from './outdoors'
 import type { Stage } from './scene'
 import { scale, unit, type Vector } from './space'
 import { linear, type Palette } from './surfaces'
+import type { Floor } from './textures'
 
 /** Everything about a picture but its subject. */
 export interface Scenery {
@@ -73,8 +76,8 @@ const studio: Builder = (_mesh, _palette, random) => {
 
 const desk: Builder = (mesh, palette, random) => {
   const side = random.pick([-1, 1])
-  props.wall(mesh, palette, random.pick(['#c9bba6', '#8fa0a0', '#b9a9a4', '#7d8795']), -3.4)
-  props.workbench(mesh, palette, random, side)
+  indoors.wall(mesh, palette, random.pick(['#c9bba6', '#8fa0a0', '#b9a9a4', '#7d8795']), -3.4)
+  indoors.workbench(mesh, palette, random, side)
   return {
     lighting: {
       key: [-side * 0.9, 1.3, 0.5],
@@ -90,13 +93,13 @@ const desk: Builder = (mesh, palette, random) => {
     },
     floor: { kind: 'wood', color: linear('#9a6f48'), second: linear('#5f3e26'), mirror: 0.1 },
     style: style({ highlights: [0.012, 0.004, -0.01] }),
-    specks: props.lamps(random, ['#ffd9a0', '#ffb877'], 9, -3.2, 2.4),
+    specks: lamps(random, ['#ffd9a0', '#ffb877'], 9, -3.2, 2.4),
     aperture: 0.115,
   }
 }
 
 const shelf: Builder = (mesh, palette, random) => {
-  props.cabinet(mesh, palette, random)
+  indoors.cabinet(mesh, palette, random)
   return {
     lighting: {
       key: [random.between(-0.4, 0.4), 1.5, 0.9],
@@ -119,7 +122,7 @@ const shelf: Builder = (mesh, palette, random) => {
 
 const windowsill: Builder = (mesh, palette, random) => {
   const side = random.pick([-1, 1])
-  props.window(mesh, palette, random, side)
+  indoors.window(mesh, palette, random, side)
   return {
     lighting: {
       key: [side * 1.1, 0.75, -0.1],
@@ -135,13 +138,13 @@ const windowsill: Builder = (mesh, palette, random) => {
     },
     floor: { kind: 'wood', color: linear('#d5b68e'), second: linear('#a37f57'), mirror: 0.16 },
     style: style({ shadows: [0.012, 0.008, 0.012], contrast: 1.05, vignette: 0.3 }),
-    specks: props.motes(random, 26, '#fff2d0', 0.006),
+    specks: motes(random, 26, '#fff2d0', 0.006),
     aperture: 0.115,
   }
 }
 
 const ruin: Builder = (mesh, palette, random) => {
-  props.brokenWalls(mesh, palette, random)
+  outdoors.brokenWalls(mesh, palette, random)
   const side = random.pick([-1, 1])
   return {
     lighting: {
@@ -164,16 +167,13 @@ const ruin: Builder = (mesh, palette, random) => {
       shadows: [0, 0.004, 0.01],
       highlights: [0.016, 0.006, -0.012],
     }),
-    specks: [
-      ...props.motes(random, 46, '#ffdcae', 0.009),
-      ...props.lamps(random, ['#ff9a4a'], 4, -5, 1),
-    ],
+    specks: [...motes(random, 46, '#ffdcae', 0.009), ...lamps(random, ['#ff9a4a'], 4, -5, 1)],
     aperture: 0.1,
   }
 }
 
 const city: Builder = (mesh, palette, random) => {
-  props.streets(mesh, palette, random)
+  outdoors.streets(mesh, palette, random)
   const [cold, warm] = random.pick([
     ['#49c6ff', '#ff4f9a'],
     ['#7a7dff', '#ff9a3d'],
@@ -196,15 +196,15 @@ const city: Builder = (mesh, palette, random) => {
     floor: { kind: 'asphalt', color: linear('#3c4048'), second: linear('#23262c'), mirror: 0.85 },
     style: style({ brightness: 1.12, saturation: 1, shadows: [0, 0.003, 0.014], vignette: 0.7 }),
     specks: [
-      ...props.lamps(random, [cold!, warm!, '#ffd9a0', '#ffffff', '#ffb04a'], 56, -9, 5),
-      ...props.rain(random, random() < 0.4 ? 70 : 0),
+      ...lamps(random, [cold!, warm!, '#ffd9a0', '#ffffff', '#ffb04a'], 56, -9, 5),
+      ...rain(random, random() < 0.4 ? 70 : 0),
     ],
     aperture: 0.12,
   }
 }
 
 const forest: Builder = (mesh, palette, random) => {
-  props.trees(mesh, palette, random, false)
+  outdoors.trees(mesh, palette, random, false)
   const side = random.pick([-1, 1])
   return {
     lighting: {
@@ -224,15 +224,15 @@ const forest: Builder = (mesh, palette, random) => {
     floor: { kind: 'grass', color: linear('#6d8a3a'), second: linear('#3f5a28'), mirror: 0 },
     style: style({ highlights: [0.012, 0.01, -0.012], shadows: [0, 0.006, 0.006] }),
     specks: [
-      ...props.lamps(random, ['#f4ffb8', '#d8f08a', '#fff6cf'], 40, -6, 3.5),
-      ...props.motes(random, 30, '#fbffd0', 0.007),
+      ...lamps(random, ['#f4ffb8', '#d8f08a', '#fff6cf'], 40, -6, 3.5),
+      ...motes(random, 30, '#fbffd0', 0.007),
     ],
     aperture: 0.12,
   }
 }
 
 const snow: Builder = (mesh, palette, random) => {
-  props.trees(mesh, palette, random, true)
+  outdoors.trees(mesh, palette, random, true)
   const side = random.pick([-1, 1])
   return {
     lighting: {
@@ -249,13 +249,13 @@ const snow: Builder = (mesh, palette, random) => {
     },
     floor: { kind: 'snow', color: linear('#e8eef6'), second: linear('#b9c9de'), mirror: 0 },
     style: style({ brightness: 0.86, saturation: 0.95, shadows: [0, 0.004, 0.02] }),
-    specks: props.motes(random, 130, '#f4f8ff', 0.013),
+    specks: motes(random, 130, '#f4f8ff', 0.013),
     aperture: 0.11,
   }
 }
 
 const desert: Builder = (mesh, palette, random) => {
-  props.dunes(mesh, palette, random)
+  outdoors.dunes(mesh, palette, random)
   const side = random.pick([-1, 1])
   return {
     lighting: {
@@ -272,13 +272,13 @@ const desert: Builder = (mesh, palette, random) => {
     },
     floor: { kind: 'sand', color: linear('#d8a66c'), second: linear('#b88250'), mirror: 0 },
     style: style({ highlights: [0.014, 0.004, -0.012] }),
-    specks: props.motes(random, 34, '#ffe0b0', 0.007),
+    specks: motes(random, 34, '#ffe0b0', 0.007),
     aperture: 0.09,
   }
 }
 
 const shore: Builder = (mesh, palette, random) => {
-  props.sea(mesh, palette)
+  outdoors.sea(mesh, palette)
   const side = random.pick([-1, 1])
   const isDusk = random() < 0.6
   return {
@@ -298,7 +298,7 @@ const shore: Builder = (mesh, palette, random) => {
     },
     floor: { kind: 'sand', color: linear('#b99b78'), second: linear('#7d6a55'), mirror: 0.75 },
     style: style({ highlights: isDusk ? [0.016, 0.003, -0.01] : [0, 0.002, 0.004] }),
-    specks: props.lamps(random, [isDusk ? '#ffd0a0' : '#ffffff'], 44, -7, 0.25),
+    specks: lamps(random, [isDusk ? '#ffd0a0' : '#ffffff'], 44, -7, 0.25),
     aperture: 0.1,
   }
 }

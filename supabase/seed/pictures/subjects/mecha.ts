@@ -145,7 +145,7 @@ export function mecha(
   if (name === 'sit') stool(mesh, body.pelvis, palette)
   const soles = mesh.lowest()
   if (name === 'slash' || name === 'guard' || name === 'leap') {
-    sword(mesh, body.grip, palette, { size: 1.05, glow: design.pick(['', '#5fd8ff', '#ff6fa8']) })
+    sword(mesh, body.grip, palette, { size: 1.05, glow: design.pick(['', '#5fd8ff', '#ffb14a']) })
   } else if (name !== 'wave') rifle(mesh, body.grip, palette, 1.1)
   if (name === 'guard' || (name === 'stand' && design() < 0.6)) {
     shield(mesh, body.leftArm.lower, armour, plain, 1.05)
@@ -192,7 +192,7 @@ function head(mesh: Mesh, f: Frame, parts: Parts, design: Random) {
     mesh.block(moved(f, s * 0.078, 0.045, -0.005), [0.03, 0.08, 0.09], parts.plain, {
       top: [0.8, 0.7],
     })
-    if (kind !== 1) {
+    if (kind !== 1 && s > 0) {
       const tip = design.between(0.1, 0.22)
       mesh.tube(
         f,

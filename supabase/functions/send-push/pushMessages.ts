@@ -1,0 +1,54 @@
+import { notificationText } from '@/lib/account/notificationText'
+
+/** A row of the queue with the words that its text names. */
+export interface Push {
+  id: number
+  type: string
+  payload: Record<string, unknown>
+  actor: string | null
+  category: string | null
+  chat_text: string | null
+  /** The devices to reach. */
+  tokens: string[]
+}
+
+/** What the push relay takes. */
+export interface PushMessage {
+  to: string
+  title: string
+  body: string
+  data: Record<string, unknown>
+  channelId: string
+}
+
+/** The texts of the namespace `notifications` in the language of the pushes. */
+export interface PushTexts {
+  type: Readonly<Record<string, string>>
+  text: Readonly<Record<string, string>>
+}
+
+function wordsOf(
+  { type, payload, actor, category, chat_text }: Push,
+  { type: titles, text }: PushTexts,
+) {
+  const name = actor ?? text.someone!
+  if (type === 'chat') return { title: name, body: chat_text }
+  const line = notificationText(type, payload, {
+    actor: name,
+    unnamedItem: text.wishlistFallbackName!,
+    categoryLabel: (code) => category ?? code,
+  })
+  const title = (Object.hasOwn(titles, type) && titles[type]) || titles.system!
+  if ('written' in line) return { title, body: line.written }
+  const template = text[line.key.slice('text.'.length)]!
+  const body = template.replace(/{{(\w+)}}/g, (_, field: string) => String(line.values[field]))
+  return { title, body }
+}
+
+/** The messages of a push, one for each device; none for a chat message that is gone. */
+export function pushMessages(push: Push, texts: PushTexts): PushMessage[] {
+  const { title, body } = wordsOf(push, texts)
+  if (body === null) return []
+  const data = { ...push.payload, type: push.type }
+  return push.tokens.map((to) => ({ to, title, body, data, channelId: 'default' }))
+}

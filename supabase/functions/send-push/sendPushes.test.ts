@@ -1,0 +1,117 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { START_TIMEOUT } from '@/dev/testing/backend'
+import texts from '@/locales/zh-Hant/notifications.json'
+import { newMember, operator, type Member } from '@/supabase/tests/members'
+import { startBackendWithConsole, type BackendWithConsole } from '@/supabase/tests/operatorConsole'
+
+import type { PushMessage } from './pushMessages'
+import { sendPushes, type PushQueue } from './sendPushes'
+
+let backend: BackendWithConsole
+let queue: PushQueue
+let ann: Member
+let bob: Member
+beforeAll(async () => {
+  backend = await startBackendWithConsole()
+  ann = await newMember(backend, { username: 'ann' })
+  bob = await newMember(backend, { username: 'bob' })
+  for (const token of ['phone', 'tablet']) {
+    await ann.client
+      .rpc('claim_push_token', { p_token: token, p_device_type: 'android' })
+      .throwOnError()
+  }
+  queue = {
+    async take(limit) {
+      const taken = operator(backend).rpc('take_pushes', { p_limit: limit })
+      return (await taken.throwOnError()).data
+    },
+    async settle(ids, missed, gone) {
+      await operator(backend)
+        .rpc('settle_pushes', { p_ids: ids, p_missed: missed, p_gone_tokens: gone })
+        .throwOnError()
+    },
+  }
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+/** Runs senders at once, with a relay that has its faults by device, and gives what reached it. */
+async function send(faults: Record<string, string> = {}, senders = 1): Promise<PushMessage[]> {
+  const received: PushMessage[] = []
+  const network = globalThis.fetch
+  const relay = jest.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
+    if (!String(input).startsWith('https://exp.host/')) return network(input, init)
+    const messages = JSON.parse(String(init?.body)) as PushMessage[]
+    expect(messages.length).toBeLessThanOrEqual(100)
+    received.push(...messages)
+    const ticket = ({ to }: PushMessage) =>
+      faults[to] ? { status: 'error', details: { error: faults[to] } } : { status: 'ok' }
+    return Response.json({ data: messages.map(ticket) })
+  })
+  await Promise.all(Array.from({ length: senders }, () => sendPushes(queue, texts)))
+  relay.mockRestore()
+  return received
+}
+
+const devices = (messages: PushMessage[]) => messages.map(({ to }) => to).sort()
+const timePasses = () =>
+  backend.sql('update private.push_queue set not_before = now() where sent_at is null')
+
+test('a push reaches every device; one that failed is tried again, one that is gone forgotten', async () => {
+  await bob.client
+    .from('follows')
+    .insert({ follower_id: bob.id, followee_id: ann.id })
+    .throwOnError()
+  const first = await send({ tablet: 'MessageRateExceeded' })
+  expect(devices(first)).toEqual(['phone', 'tablet'])
+  expect(first[0]).toMatchObject({
+    title: '新追蹤',
+    body: 'bob 追蹤了你',
+    data: { type: 'follow', actor_id: bob.id },
+    channelId: 'default',
+  })
+  expect(await send()).toEqual([])
+
+  await timePasses()
+  expect(devices(await send({ tablet: 'DeviceNotRegistered' }))).toEqual(['tablet'])
+  await timePasses()
+  expect(await send()).toEqual([])
+  const { data } = await ann.client.from('push_tokens').select('expo_push_token').throwOnError()
+  expect(data).toEqual([{ expo_push_token: 'phone' }])
+})
+
+test('a chat message comes with its sender and its words', async () => {
+  const { data: conversation_id } = await bob.client
+    .rpc('create_dm', { p_other: ann.id })
+    .throwOnError()
+  await bob.client
+    .from('chat_messages')
+    .insert({ conversation_id, sender_id: bob.id, body: '還在嗎？' })
+    .throwOnError()
+  expect(await send()).toMatchObject([
+    { title: 'bob', body: '還在嗎？', data: { type: 'chat', conversation_id } },
+  ])
+})
+
+test('senders at once share the queue; what always fails is given up', async () => {
+  await backend.sql(`insert into private.push_queue (user_id, type, payload)
+    select '${ann.id}', 'system', jsonb_build_object('message', n::text)
+    from generate_series(1, 250) n`)
+  const bodies = (await send({ phone: 'Unavailable' }, 3)).map(({ body }) => Number(body))
+  expect(bodies.sort((a, b) => a - b)).toEqual(Array.from({ length: 250 }, (_, n) => n + 1))
+
+  let tries = 1
+  for (; tries < 10; tries++) {
+    await timePasses()
+    if (!(await send({ phone: 'Unavailable' })).length) break
+  }
+  expect(tries).toBe(6)
+})
+
+test('only the service may touch the queue', async () => {
+  for (const client of [ann.client, backend.client()]) {
+    const { error } = await client.rpc('take_pushes' as never)
+    expect(error?.code).toBe('42501')
+  }
+})

@@ -1,0 +1,81 @@
+import {
+  pushMessages,
+  type Push,
+  type PushMessage,
+  type PushTexts,
+} from '@/supabase/functions/send-push/pushMessages'
+
+const RELAY = 'https://exp.host/--/api/v2/push/send'
+/** The most messages that the relay takes at once. */
+const MESSAGES_PER_REQUEST = 100
+const PUSHES_PER_ROUND = 100
+const REQUEST_TIMEOUT_MS = 20_000
+/** New rounds start until then; a sender owns what it took for much longer. */
+const WORKING_TIME_MS = 45_000
+
+/** The relay's answer to one message. */
+type Ticket = { status: 'ok' } | { status: 'error'; details?: { error?: string } }
+type Outcome = 'sent' | 'missed' | 'gone'
+
+export interface PushQueue {
+  take(limit: number): Promise<Push[]>
+  /** `missed` names, by the id of a push, the devices to try again. */
+  settle(ids: number[], missed: Record<string, string[]>, goneTokens: string[]): Promise<void>
+}
+
+function outcomeOf(ticket: Ticket | undefined): Outcome {
+  if (ticket?.status === 'ok') return 'sent'
+  return ticket?.details?.error === 'DeviceNotRegistered' ? 'gone' : 'missed'
+}
+
+/** Hands messages to the relay; when it can't be reached or refuses them, all are missed. */
+async function relay(messages: PushMessage[]): Promise<Outcome[]> {
+  try {
+    const response = await fetch(RELAY, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Accept: 'application/json' },
+      body: JSON.stringify(messages),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    })
+    if (!response.ok) throw new Error(`The push relay answered ${response.status}`)
+    const { data } = (await response.json()) as { data?: Ticket[] }
+    return messages.map((_, place) => outcomeOf(data?.[place]))
+  } catch (error) {
+    console.error(error)
+    return messages.map(() => 'missed')
+  }
+}
+
+async function sendRound(pushes: Push[], texts: PushTexts, queue: PushQueue): Promise<void> {
+  const missed: Record<string, string[]> = {}
+  const gone: string[] = []
+  const all = pushes.flatMap((push) =>
+    pushMessages(push, texts).map((message) => ({ id: push.id, message })),
+  )
+  for (let start = 0; start < all.length; start += MESSAGES_PER_REQUEST) {
+    const batch = all.slice(start, start + MESSAGES_PER_REQUEST)
+    const outcomes = await relay(batch.map(({ message }) => message))
+    for (const [place, { id, message }] of batch.entries()) {
+      if (outcomes[place] === 'missed') (missed[id] ??= []).push(message.to)
+      if (outcomes[place] === 'gone') gone.push(message.to)
+    }
+  }
+  await queue.settle(
+    pushes.map(({ id }) => id),
+    missed,
+    gone,
+  )
+}
+
+/** Sends what is due, oldest first, and tells how many pushes it took. */
+export async function sendPushes(queue: PushQueue, texts: PushTexts): Promise<number> {
+  const end = Date.now() + WORKING_TIME_MS
+  let taken = 0
+  while (Date.now() < end) {
+    const pushes = await queue.take(PUSHES_PER_ROUND)
+    if (!pushes.length) break
+    taken += pushes.length
+    await sendRound(pushes, texts, queue)
+  }
+  return taken
+}

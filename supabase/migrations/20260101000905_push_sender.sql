@@ -1,0 +1,76 @@
+-- The queue of pushes as the function `send-push` works it off.
+
+-- Whether a row of the queue is to be sent now: one try, and five more when it fails.
+create function private.is_push_due(p_push private.push_queue) returns boolean
+language sql stable as $$
+  select p_push.sent_at is null and p_push.attempts <= 5 and p_push.not_before <= now()
+$$;
+
+-- Hands the oldest due pushes to a sender, with what their texts name. They are its own for ten
+-- minutes, longer than it runs; a second sender gets others.
+create function public.take_pushes(p_limit integer default 100) returns table (
+  id bigint, type text, payload jsonb, actor text, category text, chat_text text, tokens text[]
+)
+language sql security definer set search_path = '' as $$
+  with taken as (
+    update private.push_queue q
+    set attempts = q.attempts + 1, not_before = now() + interval '10 minutes'
+    where q.id in (
+      select due.id from private.push_queue due
+      where private.is_push_due(due)
+      order by due.id limit private.page_size(p_limit, 100, 1000)
+      for update skip locked
+    )
+    returning q.*
+  )
+  select t.id, t.type, t.payload,
+    coalesce(a.display_name, a.username),
+    (select c.label from public.categories c where c.code = t.payload ->> 'category'),
+    private.preview(m.body),
+    array(
+      select d.expo_push_token from public.push_tokens d
+      where d.user_id = t.user_id
+        and (t.missed_tokens is null or d.expo_push_token = any (t.missed_tokens))
+    )
+  from taken t
+  left join public.chat_messages m
+    on t.type = 'chat' and m.id = (t.payload ->> 'message_id')::bigint
+  left join public.profiles a on a.id = coalesce(m.sender_id, (t.payload ->> 'actor_id')::uuid)
+  order by t.id
+$$;
+
+-- Notes how pushes went. `p_missed` names, by the id of a push, the devices to try again, a little
+-- later each time; the others are done. Devices that are gone are forgotten.
+create function public.settle_pushes(p_ids bigint[], p_missed jsonb, p_gone_tokens text[]) returns void
+language sql security definer set search_path = '' as $$
+  delete from public.push_tokens where expo_push_token = any (p_gone_tokens);
+  update private.push_queue set
+    sent_at = case when not p_missed ? id::text then now() end,
+    missed_tokens = array(select jsonb_array_elements_text(p_missed -> id::text)),
+    not_before = now() + attempts * interval '1 minute'
+  where id = any (p_ids);
+$$;
+
+-- Calls the sender while the queue holds something for it. The hosted service knows its address and
+-- key from the vault, as `push_sender_url` and `push_sender_key`; elsewhere nothing happens.
+create function private.call_push_sender() returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_url text;
+  v_key text;
+begin
+  if to_regnamespace('net') is null or to_regclass('vault.decrypted_secrets') is null
+    or not exists (select from private.push_queue q where private.is_push_due(q))
+  then
+    return;
+  end if;
+  select decrypted_secret into v_url from vault.decrypted_secrets where name = 'push_sender_url';
+  select decrypted_secret into v_key from vault.decrypted_secrets where name = 'push_sender_key';
+  if v_url is not null and v_key is not null then
+    perform net.http_post(
+      url := v_url, headers := jsonb_build_object('Authorization', 'Bearer ' || v_key)
+    );
+  end if;
+end
+$$;
+insert into private.due_jobs (name, every) values ('call_push_sender', '0');
