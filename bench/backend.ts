@@ -80,7 +80,7 @@ async function makeCommunity(snapshot: Blob, posts: number): Promise<Community> 
          pg_temp.id_of('post', 1) as "postId",
          array(select pg_temp.id_of('post', n) from generate_series(1, 10) n) as "postIds",
          (select code from public.categories order by sort_order limit 1) as "busyCategory",
-         (select code from public.categories order by sort_order offset 30 limit 1) as "quietCategory"`,
+         (select code from public.categories order by sort_order offset 8 limit 1) as "quietCategory"`,
     )
     return rows[0]!
   })

@@ -24,7 +24,7 @@ language plpgsql as $$
 declare
   v_members constant integer := p_posts / 20;
   v_items constant integer := p_posts / 20;
-  v_listings constant integer := p_posts / 10;
+  v_listings constant integer := p_posts / 5;
   v_trades constant integer := p_posts / 50;
   v_reader constant uuid := pg_temp.id_of('member', 1);
   v_news constant uuid := private.setting('news_account_id');
@@ -76,7 +76,7 @@ begin
   from generate_series(1, p_posts) n, lateral (select pg_temp.any_time() as at where n > 0) made;
 
   insert into private.post_places
-  select id, category, created_at, activity_at, hot_at, shuffle
+  select id, category, author_id, profile_only, scale, created_at, activity_at, hot_at, shuffle
   from public.posts, unnest(categories || ''::text) as category;
 
   insert into public.post_images (post_id, storage_path, width, height, sort_order)

@@ -76,14 +76,16 @@ test('likes and saves are there on the next visit', async () => {
   const tapBoth = async () => {
     await tab(page, 'Latest').click()
     const like = await writeTo(page, 'post_likes', () => likeButton(page).click())
-    const save = await writeTo(page, 'saved_posts', () => button(page, /^Save$/).first().click())
+    const save = await writeTo(page, 'saved_posts', () =>
+      button(page, /^Save$/)
+        .first()
+        .click(),
+    )
     return [like, save]
   }
   const first = await tapBoth()
   await page.reload()
-  expect(await tapBoth()).toEqual(
-    first.map((method) => (method === 'POST' ? 'DELETE' : 'POST')),
-  )
+  expect(await tapBoth()).toEqual(first.map((method) => (method === 'POST' ? 'DELETE' : 'POST')))
 })
 
 test("another member's card opens its photos, likers, share sheet and report", async () => {
@@ -93,12 +95,18 @@ test("another member's card opens its photos, likers, share sheet and report", a
   await page.mouse.click(195, 250)
   await page.getByRole('button', { name: 'Close' }).click()
 
-  await button(page, /^\d+ likes?$/).first().click()
+  await button(page, /^\d+ likes?$/)
+    .first()
+    .click()
   await page.getByText('Liked by').waitFor()
-  await button(page, /^Close$/).last().click()
+  await button(page, /^Close$/)
+    .last()
+    .click()
   await page.getByText('Liked by').waitFor({ state: 'hidden' })
 
-  await button(page, /^Share$/).first().click()
+  await button(page, /^Share$/)
+    .first()
+    .click()
   await page.getByText('Share with…').waitFor()
   await button(page, /^Done$/).click()
 
@@ -119,12 +127,19 @@ test("a member's own card is pinned and put up for sale", async () => {
   await button(page, 'Pin to profile').click()
   await page.getByText('Pinned to profile').waitFor()
 
-  await button(page, /^(Mark for sale|Edit price)$/).first().click()
+  await button(page, /^(Mark for sale|Edit price)$/)
+    .first()
+    .click()
   const forSale = page.getByRole('switch').first()
   if (!(await forSale.isChecked())) await forSale.click()
   await page.getByPlaceholder(/^Price/).fill('1280')
-  await button(page, /^Save$/).last().click()
-  await page.getByText(/NT\$1,280/).first().waitFor()
+  await button(page, /^Save$/)
+    .last()
+    .click()
+  await page
+    .getByText(/NT\$1,280/)
+    .first()
+    .waitFor()
 })
 
 test('what cannot be read says so and comes back with the network', async () => {

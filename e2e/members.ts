@@ -4,23 +4,17 @@ import type { Browser, Page } from 'playwright-core'
 import { settings } from '../lib/core/settings'
 import { mailedCode, openApp } from './app'
 
-/**
- * Signs in a member of the demo community without going through the screens. The backend mails
- * nobody two codes within a minute, so each test file has members of its own.
- */
+/** Signs in a member of the demo community without going through the screens. */
 export async function signIn(name: string): Promise<Session> {
   const email = `${name}@tandrelix.example`
-  const { auth } = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
-    auth: { persistSession: false, autoRefreshToken: false },
-  })
-  const sent = await auth.signInWithOtp({
-    email,
-    options: { captchaToken: 'preview-captcha-test' },
-  })
-  if (sent.error) throw sent.error
+  const options = { auth: { persistSession: false, autoRefreshToken: false } }
+  const operator = createClient(process.env.BACKEND_URL!, process.env.SERVICE_KEY!, options)
+  const link = await operator.auth.admin.generateLink({ type: 'magiclink', email })
+  if (link.error) throw link.error
+  const { auth } = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, options)
   const { data, error } = await auth.verifyOtp({
     email,
-    token: await mailedCode(email),
+    token: link.data.properties.email_otp,
     type: 'email',
   })
   if (error) throw error

@@ -36,7 +36,7 @@ interface DiscoverFiltersProps {
 export function ModeChips({ discover }: DiscoverFiltersProps) {
   const { t } = useTranslation('discover')
   return (
-    <View accessibilityRole="radiogroup" className="flex-row flex-wrap gap-2 px-4">
+    <View accessibilityRole="radiogroup" className="flex-row flex-wrap gap-x-1.5 gap-y-2 px-4">
       {SHOWN_MODES.map((mode) => (
         <Chip
           key={mode}

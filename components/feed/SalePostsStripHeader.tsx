@@ -47,7 +47,7 @@ export function SalePostsStripHeader({ salePostsQ, searchTerm }: SalePostsStripH
   }
 
   return (
-    <View className="gap-3 pb-3">
+    <View className="gap-3 py-3">
       <Text accessibilityRole="header" className="px-4 text-base font-bold text-ink">
         {tiles.length ? t('sale.titleCount', { n: tiles.length }) : t('sale.title')}
       </Text>
@@ -84,8 +84,8 @@ function SaleTileCard({ tile }: { tile: SaleTile }) {
       ) : (
         <View style={PICTURE} className="bg-accent2/20" />
       )}
-      <Text numberOfLines={1} className="mt-1.5 text-sm text-accent">
-        <Text className="font-display">{price}</Text>
+      <Text numberOfLines={2} className="mt-1.5 text-xs text-accent">
+        <Text className="text-sm font-display">{price}</Text>
         {tile.negotiable && t('sale.negotiable')}
       </Text>
       {!!tile.caption && (

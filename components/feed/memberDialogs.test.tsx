@@ -2,7 +2,7 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { QueryClientProvider } from '@tanstack/react-query'
-import { fireEvent, render, screen, waitFor } from '@testing-library/react-native'
+import { configure, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 import { Alert } from 'react-native'
 
@@ -31,6 +31,9 @@ const mockPush = jest.fn()
 jest.mock('expo-router', () => ({ useRouter: () => ({ push: mockPush }) }))
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()
 
+// The backend answers late while other tests run.
+configure({ asyncUtilTimeout: 10_000 })
+
 let backend: TestBackend
 let member: Member
 let friend: Member
@@ -54,6 +57,7 @@ const signIn = ({ id, client }: Member) => {
 beforeEach(() => {
   jest.clearAllMocks()
   queryClient.clear()
+  queryClient.setDefaultOptions({ queries: { gcTime: Infinity }, mutations: { gcTime: Infinity } })
   signIn(member)
 })
 
@@ -63,8 +67,10 @@ const show = (dialog: ReactElement) =>
       <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
     ),
   })
-const text = (key: string, values?: object) => i18n.t(key, { ...values })
-const press = (key: string, values?: object) => fireEvent.press(screen.getByText(text(key, values)))
+/** Lists that were marked stale are read again before the test looks further. */
+const settled = () => waitFor(() => expect(queryClient.isFetching()).toBe(0))
+const text = i18n.t
+const press = (label: string) => fireEvent.press(screen.getByText(label))
 
 test('likers come newest first, and a tap closes the list and opens the profile', async () => {
   await operator(backend)
@@ -118,7 +124,7 @@ test('a sale is stored as it is shown, and the price is a whole number above 0',
   const price = screen.getByDisplayValue('900')
 
   fireEvent.changeText(price, '0')
-  press('listing:postSale.save')
+  press(text('listing:postSale.save'))
   await waitFor(() =>
     expect(alert).toHaveBeenCalledWith(
       text('listing:postSale.failedTitle'),
@@ -128,18 +134,18 @@ test('a sale is stored as it is shown, and the price is a whole number above 0',
   expect(await storedSale()).toEqual(sale(post, null, false))
 
   fireEvent.changeText(price, '-1,2.0a0')
-  press('listing:postSale.save')
+  press(text('listing:postSale.save'))
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(1))
   expect(await storedSale()).toEqual(sale(post, 1200))
 
   fireEvent.changeText(price, '')
-  press('listing:postSale.save')
+  press(text('listing:postSale.save'))
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(2))
   expect(await storedSale()).toEqual(sale(post, null))
 
   fireEvent.changeText(price, '0')
   fireEvent(screen.getByLabelText(text('listing:postSale.toggle')), 'valueChange', false)
-  press('listing:postSale.save')
+  press(text('listing:postSale.save'))
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(3))
   expect(await storedSale()).toEqual(sale(post, null, false))
 })
@@ -150,6 +156,7 @@ test('a post goes into a conversation as a message that carries it', async () =>
   show(<SharePostModal payload={{ postId: post, ...payload }} onClose={jest.fn()} />)
   fireEvent.press(await screen.findByText(text('share:send')))
   await screen.findByText(text('share:sent'))
+  await settled()
 
   const { data } = await friend.client.from('chat_messages').select('body, post_id, sender_id')
   expect(data).toEqual([{ body: '分享了一篇擺拍', post_id: post, sender_id: member.id }])
@@ -186,9 +193,7 @@ test('following a suggested member counts for the checklist', async () => {
   fireEvent.press(await screen.findByLabelText(`${text('feed:suggested.follow')}, friend`))
   await screen.findByText(text('feed:suggested.followed'))
   // All three tasks are done, and the card goes.
-  await waitFor(() =>
-    expect(screen.queryByText(text('feed:gettingStarted.reward'))).toBeNull(),
-  )
+  await waitFor(() => expect(screen.queryByText(text('feed:gettingStarted.reward'))).toBeNull())
 })
 
 test('the checklist can be closed, and brought back from its full view', async () => {
@@ -202,7 +207,7 @@ test('the checklist can be closed, and brought back from its full view', async (
   queryClient.clear()
   show(<GettingStartedCard forceVisible onGoFollow={jest.fn()} />)
   await screen.findByText(text('feed:gettingStarted.title', done))
-  press('feed:gettingStarted.reopen')
+  press(text('feed:gettingStarted.reopen'))
   await waitFor(() => expect(alert).toHaveBeenCalledWith(text('feed:gettingStarted.reopened')))
   screen.rerender(<GettingStartedCard onGoFollow={jest.fn()} />)
   expect(screen.getByText(text('feed:gettingStarted.title', done))).toBeTruthy()

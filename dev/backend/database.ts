@@ -1,4 +1,5 @@
 import { PGlite, types, type Transaction } from '@electric-sql/pglite'
+import { assertShallow } from './nesting'
 
 /** Who calls: the claims of a checked token. */
 export interface Claims {
@@ -121,7 +122,10 @@ export class Database {
 
 function queriesOf(tx: Transaction): Queries {
   return {
-    query: (sql, params) => tx.query(sql, params),
+    query: async (sql, params) => {
+      assertShallow(sql, params)
+      return tx.query(sql, params)
+    },
     exec: async (sql) => {
       await tx.exec(sql)
     },

@@ -9,9 +9,14 @@ export class HttpError extends Error {
   }
 
   toResponse(): Response {
-    return Response.json(this.body, { status: this.status, headers: this.headers })
+    const { status, headers } = this
+    if (isBodyless(status)) return new Response(null, { status, headers })
+    return Response.json(this.body, { status, headers })
   }
 }
+
+/** Whether answers of this status never have a body. */
+export const isBodyless = (status: number): boolean => [204, 205, 304].includes(status)
 
 /** What Postgres reports about a refused statement. */
 export interface PostgresError extends Error {

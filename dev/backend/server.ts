@@ -1,5 +1,6 @@
-import { type Server } from 'node:http'
-import { createAdaptorServer } from '@hono/node-server'
+import { type Server, type ServerResponse } from 'node:http'
+import { createAdaptorServer, type HttpBindings } from '@hono/node-server'
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { cors } from 'hono/cors'
@@ -32,6 +33,8 @@ export interface ServerOptions {
 }
 
 const BODY_LIMIT_MB = 60
+// Lists of ids make long addresses.
+const MAX_HEADER_BYTES = 64 * 1024
 // Pages from elsewhere must not read a developer's mailbox or tables.
 const LOCAL_ORIGIN = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
 
@@ -47,7 +50,11 @@ export async function startServer(
     onClose: (work) => closing.push(work),
   }
   let app = new Hono()
-  const server = createAdaptorServer({ fetch: (request, env) => app.fetch(request, env) }) as Server
+  const server = createAdaptorServer({
+    fetch: async (request, env) =>
+      sendBodyless(await app.fetch(request, env), (env as HttpBindings).outgoing),
+    serverOptions: { maxHeaderSize: MAX_HEADER_BYTES },
+  }) as Server
   const port = await listen(server, options.port)
   backend.baseUrl = `http://127.0.0.1:${port}`
   app = compose(backend, options.isOpen ?? false)
@@ -65,24 +72,35 @@ export async function startServer(
   }
 }
 
+/** Sends an answer without a body itself: the adaptor would give it the type of a text. */
+function sendBodyless(response: Response, outgoing: ServerResponse): Response {
+  if (response.body || response.headers.has('content-type')) return response
+  for (const [name, value] of response.headers) outgoing.appendHeader(name, value)
+  outgoing.writeHead(response.status).end()
+  return RESPONSE_ALREADY_SENT
+}
+
 function compose(backend: Backend, isOpen: boolean): Hono {
   const app = new Hono({ strict: false })
-  app.use(
-    cors({
-      origin: (origin) => (LOCAL_ORIGIN.test(origin) ? origin : null),
-      allowMethods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE', 'OPTIONS'],
-      exposeHeaders: [
-        'Content-Range',
-        'Content-Location',
-        'Content-Profile',
-        'Location',
-        'Preference-Applied',
-        'Proxy-Status',
-        'Range-Unit',
-      ],
-      maxAge: 3600,
-    }),
-  )
+  const allowOrigin = cors({
+    origin: (origin) => (LOCAL_ORIGIN.test(origin) ? origin : null),
+    allowMethods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE', 'OPTIONS'],
+    exposeHeaders: [
+      'Content-Range',
+      'Content-Location',
+      'Content-Profile',
+      'Location',
+      'Preference-Applied',
+      'Proxy-Status',
+      'Range-Unit',
+    ],
+    maxAge: 3600,
+  })
+  app.use((c, next) => {
+    // Without a planned method it is no question of a browser but one about the resource.
+    const isPlain = c.req.method === 'OPTIONS' && !c.req.header('access-control-request-method')
+    return isPlain ? next() : allowOrigin(c, next)
+  })
   app.use(
     bodyLimit({
       maxSize: BODY_LIMIT_MB * 1024 * 1024,

@@ -1,5 +1,3 @@
-export * from 'expo-web-browser'
-
 type AuthResult = { type: 'success'; url: string } | { type: 'cancel' }
 
 const POLL_MS = 200

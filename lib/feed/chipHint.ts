@@ -26,7 +26,8 @@ export function useChipHint(showChipHint: boolean) {
   return {
     hintPostId,
     onViewableItemsChanged: ({ viewableItems }: { viewableItems: ViewToken<PostRecord>[] }) =>
-      setCandidate(pickChipHintCandidate(viewableItems)),
+      // A list that just got shorter may still report rows that are gone.
+      setCandidate(pickChipHintCandidate(viewableItems.filter(({ item }) => item))),
     onDismissCategoryHint: () => markGuide('chipHintDismissed'),
   }
 }

@@ -43,6 +43,11 @@ test('the way back ends with the first control that is used', () => {
   expect(app.getSearchParams()).toEqual({})
 })
 
+test('of parameters that come together, only those that count stay in the route', () => {
+  const app = openDiscover('/discover?scale=1%2F12&category=figma&pick=category')
+  expect(app.getSearchParams()).toEqual({ scale: '1/12' })
+})
+
 test('a post that opened something else offers no way back', () => {
   rememberCategorySource({ code: 'figma', postId: 'p1' })
   openDiscover('/discover?scale=1%2F12')

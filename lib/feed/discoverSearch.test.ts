@@ -79,7 +79,10 @@ test('the same chip starts anew only after a control has been used', () => {
 })
 
 test.each<[DiscoverParams, string[]]>([
-  [{ tag: '#cat', category: 'figma', scale: '1/12', pick: 'category' }, ['category', 'scale', 'pick']],
+  [
+    { tag: '#cat', category: 'figma', scale: '1/12', pick: 'category' },
+    ['category', 'scale', 'pick'],
+  ],
   [{ scale: '1/12', category: 'figma' }, ['category']],
   [{ pick: 'category' }, ['pick']],
   [{ scale: 'huge' }, ['scale']],

@@ -64,12 +64,7 @@ test.each<[string, Parameters<typeof decideHomeSlot>, ReturnType<typeof decideHo
   ['shown in an earlier run', ['hidden', ready({ cardShown: true }), 'guest', unseen], null],
   [
     'on show',
-    [
-      'hidden',
-      ready({ cardShown: true }),
-      'guest',
-      { ...unseen, shownThisSession: ['card'] },
-    ],
+    ['hidden', ready({ cardShown: true }), 'guest', { ...unseen, shownThisSession: ['card'] }],
     'discovery',
   ],
   [

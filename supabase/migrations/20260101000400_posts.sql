@@ -58,22 +58,30 @@ create index on public.posts (created_at desc) where for_sale;
 create index on public.posts using gin (categories);
 select private.index_for_search('public.posts', 'caption');
 
--- The places of each active post in the orders of feed and discover: one among all posts, under the
--- empty category, and one in each of its categories. So a page of a quiet category is read without a
--- walk past the others, and a like moves these few columns, not the post's own indexes.
+-- The places of each active post in the orders of feed and discover, with what most lists filter
+-- by: one place among all posts, under the empty category, and one in each of its categories. So a
+-- page of a quiet category is read without a walk past the others, and a like moves these few
+-- columns, not the post's own indexes.
 create table private.post_places (
   post_id uuid not null references public.posts (id) on delete cascade,
   category text not null,
+  author_id uuid not null,
+  profile_only boolean not null,
+  scale text,
   created_at timestamptz not null,
   activity_at timestamptz not null,
   hot_at timestamptz not null,
   shuffle double precision not null,
   primary key (post_id, category)
 );
-create index on private.post_places (category, created_at desc, post_id desc);
-create index on private.post_places (category, activity_at desc, post_id desc);
-create index on private.post_places (category, hot_at desc, post_id desc);
-create index on private.post_places (category, shuffle, post_id);
+create index on private.post_places (category, created_at desc, post_id desc)
+  include (author_id, profile_only, scale);
+create index on private.post_places (category, activity_at desc, post_id desc)
+  include (author_id, profile_only, scale);
+create index on private.post_places (category, hot_at desc, post_id desc)
+  include (author_id, profile_only, scale);
+create index on private.post_places (category, shuffle, post_id)
+  include (author_id, profile_only, scale);
 
 -- Trigger: keeps the places of a post.
 create function private.place_post() returns trigger
@@ -81,19 +89,23 @@ language plpgsql security definer set search_path = '' as $$
 begin
   if tg_op = 'UPDATE' and (new.status <> old.status or new.categories <> old.categories) then
     delete from private.post_places
-    where post_id = new.id and (new.status <> 'active' or category <> all (new.categories || ''::text));
+    where post_id = new.id
+      and (new.status <> 'active' or category <> all (new.categories || ''::text));
   end if;
   insert into private.post_places
-  select distinct new.id, category, new.created_at, new.activity_at, new.hot_at, new.shuffle
+  select distinct new.id, category, new.author_id, new.profile_only, new.scale, new.created_at,
+    new.activity_at, new.hot_at, new.shuffle
   from unnest(new.categories || ''::text) as category
   where new.status = 'active'
   on conflict (post_id, category) do update set
-    created_at = excluded.created_at, activity_at = excluded.activity_at, hot_at = excluded.hot_at;
+    profile_only = excluded.profile_only, scale = excluded.scale, created_at = excluded.created_at,
+    activity_at = excluded.activity_at, hot_at = excluded.hot_at;
   return null;
 end
 $$;
 create trigger place_post
-  after insert or update of categories, status, created_at, activity_at, like_count, comment_count
+  after insert or update of categories, profile_only, scale, status, created_at, activity_at,
+    like_count, comment_count
   on public.posts for each row execute function private.place_post();
 
 -- A member sees own posts in any state, and the active ones of everyone without a block.

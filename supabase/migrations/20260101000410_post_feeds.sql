@@ -73,7 +73,8 @@ $$;
 -- The posts that a list may show, with the time by which it sorts them. Null filters mean none.
 -- Profile-only posts belong to their author's own list.
 -- Without settings of its own, this function becomes part of the query that calls it, so that its
--- order and filters find their index: callers plan anew for each set of filters.
+-- order and filters find their index, and posts are only joined where a filter asks for them: callers
+-- plan anew for each set of filters.
 create function private.listed_posts(
   p_sort text, p_left_out uuid[], p_cat text, p_search text, p_scale text,
   p_post_type text default null, p_author uuid default null, p_sale_only boolean default false
@@ -84,12 +85,12 @@ language sql stable as $$
       when 'activity' then place.activity_at when 'hot' then place.hot_at else place.created_at
     end,
     place.shuffle
-  from private.post_places place join public.posts p on p.id = place.post_id
+  from private.post_places place left join public.posts p on p.id = place.post_id
   where place.category = coalesce(p_cat, '')
-    and (p_author is not null or not p.profile_only)
-    and p.author_id <> all (p_left_out)
+    and (p_author is not null or not place.profile_only)
+    and place.author_id <> all (p_left_out)
+    and (p_scale is null or place.scale = p_scale)
     and (p_search is null or p.caption ilike private.search_pattern(p_search))
-    and (p_scale is null or p.scale = p_scale)
     and (p_post_type is null or p.post_type = p_post_type)
     and (p_author is null or p.author_id = p_author)
     and (not p_sale_only or p.for_sale)
@@ -275,7 +276,8 @@ begin
     values (v_counts, clock_timestamp() + 100 * (clock_timestamp() - v_started));
   end if;
   return query
-  select code, posts::bigint from private.category_usage, jsonb_each_text(counts) as each (code, posts);
+  select code, posts::bigint
+  from private.category_usage, jsonb_each_text(counts) as counted (code, posts);
 end
 $$;
 grant execute on function public.get_category_usage_counts() to authenticated;

@@ -41,7 +41,8 @@ $$;
 
 -- Notes how pushes went. `p_missed` names, by the id of a push, the devices to try again, a little
 -- later each time; the others are done. Devices that are gone are forgotten.
-create function public.settle_pushes(p_ids bigint[], p_missed jsonb, p_gone_tokens text[]) returns void
+create function public.settle_pushes(p_ids bigint[], p_missed jsonb, p_gone_tokens text[])
+returns void
 language sql security definer set search_path = '' as $$
   delete from public.push_tokens where expo_push_token = any (p_gone_tokens);
   update private.push_queue set

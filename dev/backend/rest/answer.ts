@@ -1,5 +1,6 @@
 import { type Claims } from '../database'
-import { restError } from './errors'
+import { isBodyless } from '../httpErrors'
+import { areHeaders, restError, statusOf } from './errors'
 import { type Format } from './mediaType'
 import { appliedPreferences, type Preferences } from './preferences'
 import { type ParsedQuery } from './queryString'
@@ -49,7 +50,7 @@ export function respond(
     else headers.set(name, value)
   }
   const finalStatus = raisedStatus(result.status) ?? status
-  const isSent = hasBody && finalStatus !== 204 && method !== 'HEAD'
+  const isSent = hasBody && !isBodyless(finalStatus) && method !== 'HEAD'
   return new Response(isSent ? bodyOf(result, format) : null, { status: finalStatus, headers })
 }
 
@@ -60,8 +61,8 @@ const bodyOf = ({ body }: Result, { kind }: Format): string | Uint8Array<ArrayBu
 /** What the database set as `response.status`. */
 function raisedStatus(value: string | null | undefined): number | undefined {
   if (!value) return undefined
-  const status = Number(value)
-  if (Number.isInteger(status) && status >= 200 && status <= 599) return status
+  const status = statusOf(value)
+  if (status !== undefined) return status
   throw restError(500, 'PGRST112', 'response.status guc must be a valid status code')
 }
 
@@ -72,9 +73,7 @@ function raisedHeaders(value: string | null | undefined): [string, string][] {
     const parsed: unknown = JSON.parse(value)
     if (!Array.isArray(parsed)) throw new Error('not a list')
     const entries = parsed.flatMap((item) => Object.entries(item as Record<string, unknown>))
-    if (entries.every((entry): entry is [string, string] => typeof entry[1] === 'string')) {
-      return entries
-    }
+    if (areHeaders(entries)) return entries
   } catch {
     // Answered below, like every other wrong form.
   }

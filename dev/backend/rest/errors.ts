@@ -1,4 +1,5 @@
 import { HttpError, isPostgresError, type PostgresError } from '../httpErrors'
+import { stackExhausted } from '../nesting'
 
 export interface ErrorFields {
   details?: unknown
@@ -23,6 +24,7 @@ export function restError(
 export const invalidBody = (message: string) => restError(400, 'PGRST102', message)
 
 const STATUS_OF_CODE: Record<string, number> = {
+  '21000': 500,
   '23503': 409,
   '23505': 409,
   '25006': 405,
@@ -60,20 +62,30 @@ const STATUS_OF_CLASS: Record<string, number> = {
 export function errorAnswer(error: unknown, signedIn: boolean): HttpError {
   if (error instanceof HttpError) return error
   if (isPostgresError(error)) return postgresAnswer(error, signedIn)
+  // Thousands of nested conditions exhaust the stack before they get to the database.
+  if (error instanceof RangeError) return postgresAnswer(stackExhausted(), signedIn)
   throw error
 }
 
 function postgresAnswer(error: PostgresError, signedIn: boolean): HttpError {
   if (error.code === 'PGRST') return raisedAnswer(error)
   const fields = { details: error.detail ?? null, hint: error.hint ?? null }
-  return restError(postgresStatus(error.code, signedIn), error.code, error.message, fields)
+  const status = postgresStatus(error.code, signedIn)
+  const headers: Record<string, string> = status === 401 ? { 'WWW-Authenticate': 'Bearer' } : {}
+  return restError(status, error.code, error.message, fields, headers)
 }
 
 function postgresStatus(code: string, signedIn: boolean): number {
   if (code === '42501') return signedIn ? 403 : 401
   const custom = /^PT(\d{3})$/.exec(code)
-  if (custom) return Number(custom[1])
+  if (custom) return statusOf(custom[1]) ?? 500
   return STATUS_OF_CODE[code] ?? STATUS_OF_CLASS[code.slice(0, 2)] ?? 400
+}
+
+/** A status that an answer can have. */
+export function statusOf(value: unknown): number | undefined {
+  const status = Number(value)
+  return Number.isInteger(status) && status >= 200 && status <= 599 ? status : undefined
 }
 
 interface RaisedMessage {
@@ -103,7 +115,10 @@ function raisedAnswer(error: PostgresError): HttpError {
   }
   const detail = parseRaised<RaisedDetail>(
     error.detail ?? '',
-    (value) => typeof value.status === 'number' && typeof value.headers === 'object',
+    ({ status, headers }) =>
+      statusOf(status) !== undefined &&
+      headers !== undefined &&
+      areHeaders(Object.entries(headers)),
   )
   if (!detail) {
     return unreadableRaise(
@@ -135,4 +150,14 @@ function unreadableRaise(part: string, value: string, keys: string): HttpError {
       hint: `${part} must be a JSON object with obligatory keys: ${keys}.`,
     },
   )
+}
+
+/** Whether names and values can travel as headers. */
+export function areHeaders(entries: [string, unknown][]): entries is [string, string][] {
+  try {
+    new Headers(entries as [string, string][])
+    return entries.every(([, value]) => typeof value === 'string')
+  } catch {
+    return false
+  }
 }

@@ -1,6 +1,6 @@
 import { type Comparison, type Filter, type Operation, type TextSearch } from './filterParser'
 import { type Field } from './scanner'
-import { type Table } from './schemaCache'
+import { type Column, type Table } from './schemaCache'
 import { arrayLiteral, quoteName, type Parameters } from './sql'
 
 const OPERATORS: Record<Comparison, string> = {
@@ -57,20 +57,23 @@ export function filterSql(
   { field, negated, operation }: Filter,
 ): string {
   const column = fieldSql(parameters, table, alias, field)
-  const type = field.path.length === 0 ? table?.columns.get(field.name)?.type : undefined
-  const test = operationSql(parameters, column, type, operation)
+  const origin = field.path.length === 0 ? table?.columns.get(field.name) : undefined
+  const test = operationSql(parameters, column, origin, operation)
   return negated ? `not ${test}` : test
 }
 
 function operationSql(
   parameters: Parameters,
   column: string,
-  type: string | undefined,
+  { type, fromText }: Partial<Column> = {},
   operation: Operation,
 ): string {
   switch (operation.kind) {
-    case 'in':
-      return `${column} = any(${parameters.add(arrayLiteral(operation.values))})`
+    case 'in': {
+      const list = parameters.add(arrayLiteral(operation.values))
+      if (!fromText) return `${column} = any(${list})`
+      return `${column} in (select ${fromText}("_value") from unnest(${list}::text[]) as "_value")`
+    }
     case 'is':
       return `${column} is ${operation.value.replace('_', ' ')}`
     case 'search': {
@@ -87,7 +90,10 @@ function operationSql(
       const value = operator.endsWith('like')
         ? operation.value.replaceAll('*', '%')
         : operation.value
-      const operand = parameters.add(value)
+      const operand =
+        fromText && !quantifier
+          ? `${fromText}(${parameters.typed(value, 'text')})`
+          : parameters.add(value)
       return `${column} ${OPERATORS[operator]} ${quantifier ? `${quantifier}(${operand})` : operand}`
     }
   }

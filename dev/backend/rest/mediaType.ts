@@ -1,10 +1,19 @@
 import { restError } from './errors'
+import { type RowFormat } from './schemaCache'
 
 /** The form in which rows are answered. */
 export interface Format {
   kind: 'array' | 'object' | 'csv' | 'text' | 'bytes'
   stripNulls: boolean
   contentType: string
+  /** Makes the whole answer from the rows. */
+  aggregate?: RowFormat
+}
+
+export const JSON_LIST: Format = {
+  kind: 'array',
+  stripNulls: false,
+  contentType: 'application/json; charset=utf-8',
 }
 
 /** The form of a procedure that decides itself what it answers with, say a page or a picture. */
@@ -17,25 +26,40 @@ export function ownFormat(
   if (![media.type, `${group}/*`, '*/*'].some((type) => accepted.includes(type))) {
     throw unavailable([accepted])
   }
+  return formatAs(media)
+}
+
+// Other types are sent as they are named.
+const UNICODE_TYPES = ['application/json', 'text/csv', 'text/plain', 'text/xml']
+
+function formatAs({ type, isBinary }: { type: string; isBinary: boolean }): Format {
+  const contentType = type === '*/*' ? 'application/octet-stream' : type
   return {
-    kind: media.isBinary ? 'bytes' : 'text',
+    kind: isBinary ? 'bytes' : 'text',
     stripNulls: false,
-    contentType: media.type === '*/*' ? 'application/octet-stream' : media.type,
+    contentType: contentType + (UNICODE_TYPES.includes(type) ? '; charset=utf-8' : ''),
   }
 }
 
 const unavailable = (types: string[]) =>
   restError(406, 'PGRST107', `None of these media types are available: ${types.join(', ')}`)
 
-/** The first form of the header `Accept` that exists. */
-export function acceptedFormat(header: string | null): Format {
-  const accepted = (header || '*/*').split(',').map((type) => type.trim())
+/** The most wanted form of the header `Accept` that exists. */
+export function acceptedFormat(header: string | null, own: RowFormat[]): Format {
+  const accepted = (header || '*/*')
+    .split(',')
+    .map((type) => type.trim())
+    .sort((one, other) => qualityOf(other) - qualityOf(one))
   for (const type of accepted) {
+    const aggregate = own.find((candidate) => candidate.type === type.split(';')[0])
+    if (aggregate) return { ...formatAs(aggregate), aggregate }
     const format = formatOf(type)
     if (format) return format
   }
   throw unavailable(accepted)
 }
+
+const qualityOf = (type: string): number => Number(/;\s*q=([\d.]+)/.exec(type)?.[1] ?? 1)
 
 function formatOf(text: string): Format | undefined {
   const [type, ...options] = text.split(';').map((part) => part.trim().toLowerCase())
@@ -45,9 +69,10 @@ function formatOf(text: string): Format | undefined {
     case '*/*':
     case 'application/*':
     case 'application/json':
-      return { kind: 'array', stripNulls: false, contentType: 'application/json; charset=utf-8' }
+      return JSON_LIST
     case 'application/vnd.pgrst.array':
     case 'application/vnd.pgrst.array+json':
+      if (!stripNulls) return JSON_LIST
       return { kind: 'array', stripNulls, contentType: `application/vnd.pgrst.array+json${suffix}` }
     case 'application/vnd.pgrst.object':
     case 'application/vnd.pgrst.object+json':

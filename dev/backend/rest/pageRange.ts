@@ -5,8 +5,8 @@ export interface PageRange {
   limit?: number
 }
 
-const unsatisfiable = (details: string) =>
-  restError(416, 'PGRST103', 'Requested range not satisfiable', { details })
+export const unsatisfiable = (details: string, headers?: Record<string, string>) =>
+  restError(416, 'PGRST103', 'Requested range not satisfiable', { details }, headers)
 
 /** The part of the rows that both the query string and the header `Range` ask for. */
 export function pageRange(
@@ -38,7 +38,9 @@ export function contentRange(offset: number, rows: number, total?: number): stri
 export function pageStatus(offset: number, rows: number, total?: number): number {
   if (total === undefined) return 200
   if (offset > total) {
-    throw unsatisfiable(`An offset of ${offset} was requested, but there are only ${total} rows.`)
+    throw unsatisfiable(`An offset of ${offset} was requested, but there are only ${total} rows.`, {
+      'Content-Range': contentRange(offset, 0, total),
+    })
   }
   return rows < total ? 206 : 200
 }

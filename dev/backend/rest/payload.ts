@@ -10,10 +10,15 @@ export interface Payload {
   rows: Record<string, unknown>[]
 }
 
+const typeOf = (contentType: string | null): string =>
+  contentType?.split(';')[0]?.trim().toLowerCase() || 'application/json'
+
+export const isJson = (contentType: string | null): boolean =>
+  typeOf(contentType) === 'application/json'
+
 export function parsePayload(text: string, contentType: string | null): Payload {
-  const type = (contentType ?? 'application/json').split(';')[0]?.trim().toLowerCase()
+  const type = typeOf(contentType)
   switch (type) {
-    case '':
     case 'application/json':
       return jsonPayload(text)
     case 'text/csv':
@@ -25,13 +30,16 @@ export function parsePayload(text: string, contentType: string | null): Payload 
   }
 }
 
-function jsonPayload(text: string): Payload {
-  let value: unknown
+export function parseJson(text: string): unknown {
   try {
-    value = JSON.parse(text)
+    return JSON.parse(text)
   } catch {
     throw invalidBody('Empty or invalid json')
   }
+}
+
+function jsonPayload(text: string): Payload {
+  const value = parseJson(text)
   const isArray = Array.isArray(value)
   const rows: unknown[] = isArray ? (value as unknown[]) : [value]
   if (!rows.every(isRecord)) throw invalidBody('All object keys must match')

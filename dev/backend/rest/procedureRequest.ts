@@ -3,7 +3,7 @@ import { assertMaxAffected, respond, type RestRequest } from './answer'
 import { restError } from './errors'
 import { ownFormat } from './mediaType'
 import { contentRange, pageRange, pageStatus } from './pageRange'
-import { parsePayload } from './payload'
+import { isJson, parseJson, parsePayload } from './payload'
 import { argumentsJson, callSql, findProcedure, wholeBodyCallSql } from './procedureSql'
 import { planRead } from './readPlan'
 import { ReadSql } from './readSql'
@@ -20,6 +20,7 @@ export interface ProcedureCall {
 /** What a body that is no JSON can be given to, as a whole. */
 const WHOLE_TYPES: Record<string, string[] | undefined> = {
   'text/plain': ['text'],
+  'text/xml': ['xml'],
   'application/octet-stream': ['bytea'],
 }
 
@@ -51,8 +52,11 @@ export function findCall(request: RestRequest, name: string): ProcedureCall {
 
 function bodyArguments({ body, query }: RestRequest, contentType: string | null) {
   if (body.trim() === '') return { given: [], json: '{}' }
-  // A list can only be the body of a procedure that takes it as a whole.
-  if (/^\s*\[/.test(body)) return { given: [], json: '' }
+  // Only an object names arguments: anything else is for a procedure that takes it as a whole.
+  if (isJson(contentType) && !/^\s*\{/.test(body)) {
+    parseJson(body)
+    return { given: [], json: '' }
+  }
   const { columns, json } = parsePayload(body, contentType)
   return { given: query.columns ?? columns, json: json.slice(1, -1) }
 }
@@ -66,6 +70,11 @@ export async function callProcedure(
   const format = procedure.media
     ? ownFormat(procedure.media, headers.get('accept'))
     : request.format
+  if (preferences['max-affected'] !== undefined && !procedure.returnsSet) {
+    const message =
+      'Function must return SETOF or TABLE when max-affected preference is used with handling=strict'
+    throw restError(400, 'PGRST128', message)
+  }
   const parameters = new Parameters()
   const call = from(parameters)
   if (procedure.returnsVoid) {

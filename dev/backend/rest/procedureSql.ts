@@ -25,7 +25,7 @@ export function findProcedure(
   const matching = named.filter((procedure) => takesArguments(procedure, given))
   if (matching.length > 1) throw ambiguous(name, matching)
   const found = matching[0] ?? named.find((procedure) => takesWholeBody(procedure, bodyTypes))
-  if (!found) throw notFound(schema, name, given, bodyTypes)
+  if (!found) throw procedureNotFound(schema, name, given, bodyTypes)
   return found
 }
 
@@ -46,21 +46,27 @@ function ambiguous(name: string, procedures: Procedure[]) {
   )
 }
 
-function notFound(schema: SchemaCache, name: string, given: string[], bodyTypes: string[]) {
+export function procedureNotFound(
+  schema: SchemaCache,
+  name: string,
+  given: string[],
+  bodyTypes: string[],
+) {
   const list = given.join(', ')
-  const plural = given.length === 1 ? 'parameter' : 'parameters'
-  const withGiven = given.length > 0 ? ` with ${plural} ${list}` : ' without parameters'
-  const whole =
-    bodyTypes.length > 0 ? ` or with a single unnamed ${bodyTypes.join('/')} parameter` : ''
-  const signature =
-    given.length > 0 ? `public.${name}(${list})` : `public.${name} without parameters`
+  const none = ' without parameters'
+  // A body that is no JSON has no names to search by.
+  const isUnnamed = bodyTypes.length === 1
+  const whole = ` with a single unnamed ${bodyTypes.join('/')} parameter`
+  const named = given.length > 0 ? ` with parameter${given.length > 1 ? 's' : ''} ${list}` : none
+  const searched = isUnnamed ? whole : named + (bodyTypes.length > 0 ? ` or${whole}` : '')
+  const signature = isUnnamed ? '' : given.length > 0 ? `(${list})` : none
   return restError(
     404,
     'PGRST202',
-    `Could not find the function ${signature} in the schema cache`,
+    `Could not find the function public.${name}${signature} in the schema cache`,
     {
       details:
-        `Searched for the function public.${name}${withGiven}${whole}, ` +
+        `Searched for the function public.${name}${searched}, ` +
         'but no matches were found in the schema cache.',
       hint: hintFor(schema, name),
     },
@@ -121,7 +127,8 @@ function argumentJson(arg: Argument, values: string[], last: string): string {
   if (arg.variadic) return JSON.stringify(values)
   if (arg.type !== 'json' && arg.type !== 'jsonb') return JSON.stringify(last)
   try {
-    return JSON.stringify(JSON.parse(last))
+    JSON.parse(last)
+    return last
   } catch {
     throw restError(400, '22P02', `invalid input syntax for type ${arg.type}`)
   }

@@ -1,5 +1,6 @@
 import { restError } from './errors'
 import { looksLikeFilter, parseConditions, parseOperation, type Condition } from './filterParser'
+import { unsatisfiable } from './pageRange'
 import { expectField, ParseFailure, Scanner, unescape } from './scanner'
 import {
   parseNames,
@@ -63,10 +64,11 @@ function readScoped(parsed: ParsedQuery, segments: string[], value: string): boo
       if (value) scopeAt(parsed, path).order = read('order', value, parseOrder)
       return true
     case 'limit':
-      scopeAt(parsed, path).limit = readCount('Limit', value)
+      scopeAt(parsed, path).limit = readLimit(value)
       return true
     case 'offset':
-      scopeAt(parsed, path).offset = readCount('Offset', value)
+      // A negative offset skips nothing.
+      scopeAt(parsed, path).offset = Math.max(0, readCount('offset', value))
       return true
     case 'and':
     case 'or': {
@@ -111,25 +113,19 @@ function scopeAt(parsed: ParsedQuery, segments: string[]): Scope {
   return scope
 }
 
-function readCount(name: string, value: string): number {
-  if (!/^-?\d+$/.test(value)) {
-    throw restError(
-      400,
-      'PGRST100',
-      `"failed to parse ${name.toLowerCase()} (${value})" (line 1, column 1)`,
-      {
-        details: 'expecting a whole number',
-      },
-    )
-  }
-  const count = Number(value)
-  if (count < 0) {
-    throw restError(416, 'PGRST103', 'Requested range not satisfiable', {
-      details: `${name} should be greater than or equal to zero.`,
-    })
-  }
-  return count
+function readLimit(value: string): number {
+  const limit = readCount('limit', value)
+  if (limit >= 0) return limit
+  throw unsatisfiable('Limit should be greater than or equal to zero.')
 }
+
+const readCount = (name: string, value: string): number =>
+  read(name, value, (text) => {
+    const scanner = new Scanner(text)
+    const count = scanner.expect(/-?\d{1,15}/y, 'a whole number')
+    scanner.expectEnd()
+    return Number(count[0])
+  })
 
 function read<T>(what: string, text: string, parse: (text: string) => T): T {
   try {

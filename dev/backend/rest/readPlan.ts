@@ -84,9 +84,11 @@ const unrelated = (name: string): Table => ({
   id: 0,
   name,
   isView: false,
+  isPublic: true,
   columns: new Map(),
   primaryKey: [],
   uniques: [],
+  writes: [],
 })
 
 export const notEmbedded = (name: string) =>

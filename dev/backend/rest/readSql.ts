@@ -2,6 +2,7 @@ import { restError } from './errors'
 import { type Condition, type Filter } from './filterParser'
 import { fieldSql, filterSql } from './filterSql'
 import { notEmbedded, type Embed, type ReadNode } from './readPlan'
+import { type Column } from './schemaCache'
 import { type SelectedField, type OrderTerm } from './selectParser'
 import { quoteName, typeName, type Parameters } from './sql'
 
@@ -49,7 +50,7 @@ export class ReadSql {
 
   /** The same for a source of single values. */
   values(node: ReadNode, column: string, { from }: Source): Page {
-    const counted = body(`${column} as "value"`, from, [])
+    const counted = body(`${column} as "value"`, from, this.conditions(node))
     return {
       rows: counted + this.orderAndLimit(node),
       counted,
@@ -110,7 +111,10 @@ export class ReadSql {
     return node.items.flatMap((item): Output[] => {
       if (item.kind === 'field') return [this.fieldOutput(node, item)]
       if (item.kind === 'all') {
-        return isGrouped ? everyColumn(node) : [{ name: '*', value: `${quoteName(node.alias)}.*` }]
+        const isPlain = ![...(node.table?.columns.values() ?? [])].some(({ toJson }) => toJson)
+        return isGrouped || !isPlain
+          ? everyColumn(node)
+          : [{ name: '*', value: `${quoteName(node.alias)}.*` }]
       }
       const embed = node.embeds.find((candidate) => candidate.item === item)
       if (!embed || embed.items.length === 0) return []
@@ -124,6 +128,8 @@ export class ReadSql {
     const value = field ? fieldSql(this.parameters, node.table, node.alias, field) : '*'
     const keys = field?.path.filter(({ key }) => typeof key === 'string').map(({ key }) => key)
     const name = alias ?? aggregate?.name ?? String(keys?.at(-1) ?? field?.name)
+    const column = field?.path.length === 0 ? node.table?.columns.get(field.name) : undefined
+    if (column && !cast && !aggregate) return { ...columnOutput(column, value), name }
     return {
       name,
       value: castTo(value, cast),
@@ -151,9 +157,12 @@ export class ReadSql {
       if (embed.toOne) {
         return { name, value: `(${this.related(parent, embed, value)} limit 1)`, aggregate, isJson }
       }
-      const rows =
-        this.related(parent, embed, `${aggregate ? aggregate(value) : value} as "value"`) +
-        this.orderAndLimit(embed)
+      if (aggregate) {
+        throw restError(400, 'PGRST127', 'Feature not implemented', {
+          details: 'Aggregates are not implemented for one-to-many or many-to-many spreads.',
+        })
+      }
+      const rows = this.related(parent, embed, `${value} as "value"`) + this.orderAndLimit(embed)
       return {
         name,
         value: `(select coalesce(json_agg(${ROW}."value"), '[]') from (${rows}) as ${ROW})`,
@@ -202,7 +211,7 @@ export class ReadSql {
     if (!embed) throw notEmbedded(name)
     if (!embed.toOne) {
       throw restError(400, 'PGRST118', `A related order on '${name}' is not possible`, {
-        details: `'${node.alias}' and '${name}' do not form a many-to-one or one-to-one relationship`,
+        details: `'${node.table?.name ?? node.alias}' and '${name}' do not form a many-to-one or one-to-one relationship`,
       })
     }
     const value = fieldSql(this.parameters, embed.table, embed.alias, field)
@@ -224,10 +233,12 @@ const castTo = (value: string, type?: string): string =>
   type === undefined ? value : `cast(${value} as ${typeName(type)})`
 
 const everyColumn = ({ table, alias }: ReadNode): Output[] =>
-  [...(table?.columns.keys() ?? [])].map((name) => ({
-    name,
-    value: `${quoteName(alias)}.${quoteName(name)}`,
-  }))
+  [...(table?.columns.values() ?? [])].map((column) =>
+    columnOutput(column, `${quoteName(alias)}.${quoteName(column.name)}`),
+  )
+
+const columnOutput = ({ name, toJson }: Column, value: string): Output =>
+  toJson ? { name, value: `${toJson}(${value})`, isJson: true } : { name, value }
 
 /** The tables of an embedded resource and how its rows belong to the parent's row. */
 function joinOf(parent: ReadNode, embed: Embed): { from: string; joins: string[] } {

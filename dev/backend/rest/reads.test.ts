@@ -89,6 +89,11 @@ describe('selects', () => {
       ],
     ],
     [
+      'relationships of tables that only views show',
+      '/concerts?select=halls(name),bookings(hall)&id=eq.2',
+      [{ halls: [{ name: 'Old Hall' }], bookings: [{ hall: 1 }] }],
+    ],
+    [
       'columns of one and of many related rows spread into their parent',
       '/composers?select=last_name,...works(title),...teacher_id(teacher:first_name)&id=eq.2',
       [{ last_name: 'Lind', title: ['Noon, part "two"', 'Evening'], teacher: 'Anna' }],
@@ -154,7 +159,8 @@ describe('pages', () => {
     ['year=gt.1750', { Prefer: 'count=exact' }, 200, '0-1/2'],
     ['', { Range: '2-9' }, 200, '2-3/*'],
     ['id=eq.9', { Prefer: 'count=exact' }, 200, '*/0'],
-    ['offset=9', { Prefer: 'count=exact' }, 416, null],
+    ['offset=9', { Prefer: 'count=exact' }, 416, '*/4'],
+    ['offset=-1', {}, 200, '0-3/*'],
     ['limit=-1', {}, 416, null],
   ])('%s %j', async (query, headers, status, range) => {
     const answer = await fixture.send(`/works?${query}`, { headers })
@@ -173,6 +179,22 @@ describe('forms of the answer', () => {
     const headers = { Accept: 'application/vnd.pgrst.object+json;nulls=stripped' }
     const { body } = await fixture.send('/works?select=title,year&id=eq.4', { headers })
     expect(body).toEqual({ title: 'Night (unfinished)' })
+  })
+
+  it.each([
+    ['text/csv;q=0.5, application/json', 'application/json; charset=utf-8'],
+    ['image/png, */*;q=0.1', 'application/json; charset=utf-8'],
+    ['application/vnd.pgrst.array+json', 'application/json; charset=utf-8'],
+    ['application/vnd.pgrst.object', 'application/vnd.pgrst.object+json; charset=utf-8'],
+  ])('takes the most wanted one of %s', async (accept, expected) => {
+    const { headers } = await fixture.send('/works?id=eq.1', { headers: { Accept: accept } })
+    expect(headers.get('content-type')).toBe(expected)
+  })
+
+  it('can be made by an aggregate of the database', async () => {
+    const headers = { Accept: 'text/x-names' }
+    expect((await fixture.send('/musicians?order=id', { headers })).text).toBe('Ida;Jon;')
+    expect((await fixture.send('/works', { headers })).status).toBe(406)
   })
 
   it('writes CSV', async () => {
@@ -219,6 +241,13 @@ describe('refusals', () => {
       'PGRST120',
       "Bad operator on the 'composers' embedded resource",
     ],
+    ['/composers?select=...works(price.sum())', 400, 'PGRST127', 'Feature not implemented'],
+    [
+      '/vault.halls',
+      404,
+      'PGRST205',
+      "Could not find the table 'public.vault.halls' in the schema cache",
+    ],
     ['/diaries', 401, '42501', 'permission denied for table diaries'],
     ['/a/b', 404, 'PGRST125', 'Invalid path specified in request URL'],
   ])('%s', async (path, status, code, message) => {
@@ -254,5 +283,34 @@ describe('refusals', () => {
         { relationship: 'concerts_opening_id_fkey using concerts(opening_id) and works(id)' },
       ],
     })
+  })
+})
+
+it.each([
+  ['/works', 'OPTIONS,GET,HEAD,POST,PUT,PATCH,DELETE'],
+  ['/work_count', 'OPTIONS,GET,HEAD'],
+  ['/rpc/add', 'OPTIONS,GET,HEAD,POST'],
+  ['/rpc/count_up', 'OPTIONS,POST'],
+])('tells what can be done with %s', async (path, allowed) => {
+  const { status, headers } = await fixture.send(path, { method: 'OPTIONS' })
+  expect([status, headers.get('allow')]).toEqual([200, allowed])
+})
+
+// The embedded database survives none of these.
+describe('what nests too deeply', () => {
+  const nest = (open: string, inner: string, close: string, times = 6000) =>
+    open.repeat(times) + inner + close.repeat(times)
+
+  it.each([
+    ['conditions', `/works?or=${nest('(or', '(id.eq.1)', ')')}`, undefined],
+    ['embedded resources', `/works?select=${nest('composers(works(', 'id', '))', 300)}`, undefined],
+    ['a pattern', `/works?title=match.${nest('(', 'a', ')')}`, undefined],
+    ['a search', `/works?title=fts.${nest('(', 'a', ')')}`, undefined],
+    ['a body', '/rpc/echo', nest('[', '', ']')],
+    ['a body with texts', '/rpc/echo', `{"a\\"":${nest('[', '', ']')}}`],
+  ])('is refused: %s', async (_, path, body) => {
+    const answer = await fixture.send(path, { method: body ? 'POST' : 'GET', body })
+    expect(answer).toMatchObject({ status: 413, body: { code: '54001' } })
+    expect((await fixture.send('/works?select=id&id=eq.1')).body).toEqual([{ id: 1 }])
   })
 })

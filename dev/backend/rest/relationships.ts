@@ -60,7 +60,7 @@ export function relationshipsOf(
   origins: ViewOrigins,
   computed: ComputedLink[],
 ): Map<string, Relationship[]> {
-  const views = tables.filter((table) => table.isView)
+  const views = tables.filter((table) => table.isView && table.isPublic)
   for (const view of views) view.primaryKey = keyOfView(view, origins)
 
   const relationships = [
@@ -126,7 +126,8 @@ function junctionRelationships(
 ): JunctionRelationship[] {
   const belongsToKey = ({ from, columns }: ForeignKey) =>
     columns.every(([name]) => from.primaryKey.includes(name))
-  const ends = (key: ForeignKey) =>
+  // The tables that a key refers to, paired with how the junction shows the key's columns.
+  const ends = (key: ForeignKey, names: string[]) =>
     appearances(
       key.to,
       key.columns.map(([, name]) => name),
@@ -134,25 +135,30 @@ function junctionRelationships(
       origins,
     ).map(({ table, columns }) => ({
       table,
-      columns: key.columns.map(([name], at): ColumnPair => [name, columns[at] ?? '']),
+      columns: names.map((name, at): ColumnPair => [name, columns[at] ?? '']),
     }))
   const candidates = foreignKeys.filter(belongsToKey)
   return candidates.flatMap((first) =>
     candidates
       .filter((second) => second !== first && second.from === first.from)
-      .flatMap((second) =>
-        ends(first).flatMap((start) =>
-          ends(second).map((end): JunctionRelationship => ({
+      .flatMap((second) => {
+        const holding = [...first.columns, ...second.columns].map(([name]) => name)
+        // Views over a junction are needed only where the junction itself is out of reach.
+        const [junction] = appearances(first.from, holding, views, origins)
+        if (!junction) return []
+        const border = first.columns.length
+        return ends(first, junction.columns.slice(0, border)).flatMap((start) =>
+          ends(second, junction.columns.slice(border)).map((end): JunctionRelationship => ({
             kind: 'junction',
             from: start.table,
             to: end.table,
             cardinality: 'many-to-many',
-            junction: first.from,
+            junction: junction.table,
             arrival: { constraint: first.name, columns: invert(start.columns) },
             departure: { constraint: second.name, columns: end.columns },
           })),
-        ),
-      ),
+        )
+      }),
   )
 }
 
@@ -167,7 +173,7 @@ function appearances(
     const names = columns.map((column) => shownAs(view, table, column, origins))
     return names.every((name) => name !== undefined) ? [{ table: view, columns: names }] : []
   })
-  return [{ table, columns }, ...shown]
+  return table.isPublic ? [{ table, columns }, ...shown] : shown
 }
 
 function shownAs(

@@ -9,6 +9,7 @@ import { acceptedFormat } from './mediaType'
 import { describeSchema } from './openApi'
 import { parsePreferences } from './preferences'
 import { callProcedure, findCall } from './procedureRequest'
+import { procedureNotFound } from './procedureSql'
 import { parseQuery } from './queryString'
 import { loadSchema, type SchemaCache, type Table } from './schemaCache'
 import { deleteRows, insertRows, putRow, readTable, updateRows } from './tableRequest'
@@ -30,24 +31,26 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
   const handle = async (
     raw: Request,
     work: (request: RestRequest) => Promise<Response>,
-    parse: { takesArguments?: boolean } = {},
+    { table, takesArguments }: { table?: string; takesArguments?: boolean } = {},
   ): Promise<Response> => {
     let caller: Claims = { role: 'anon' }
     try {
       if (!options.isOpen || sendsToken(raw)) caller = await callerOf(raw, backend)
       assertProfile(raw)
       const { searchParams } = new URL(raw.url)
+      const cache = await schema()
       return await work({
         method: raw.method,
         headers: raw.headers,
         body: await bodyOf(raw),
         caller,
-        schema: await schema(),
-        query: parseQuery(searchParams, parse),
+        schema: cache,
+        query: parseQuery(searchParams, { takesArguments }),
         preferences: parsePreferences(raw.headers.get('prefer')),
         // Not everything that can be called answers in one of these forms.
         get format() {
-          return acceptedFormat(raw.headers.get('accept'))
+          const own = cache.rowFormats.filter((one) => one.table === null || one.table === table)
+          return acceptedFormat(raw.headers.get('accept'), own)
         },
         maxRows: options.maxRows,
       })
@@ -73,11 +76,13 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
     })
 
   app.all('/', (c) =>
-    handle(c.req.raw, async (request) =>
-      Response.json(describeSchema(request.schema, backend.baseUrl), {
+    handle(c.req.raw, async ({ method, schema }) => {
+      if (method === 'OPTIONS') return allow('GET', 'HEAD')
+      if (method !== 'GET' && method !== 'HEAD') throw unsupported(method)
+      return Response.json(describeSchema(schema, backend.baseUrl), {
         headers: { 'Content-Type': 'application/openapi+json; charset=utf-8' },
-      }),
-    ),
+      })
+    }),
   )
 
   app.all(`/rpc/:name{${NAME}}`, (c) => {
@@ -86,6 +91,7 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
     return handle(
       c.req.raw,
       async (request) => {
+        if (request.method === 'OPTIONS') return allowedCalls(request.schema, name)
         const call = findCall(request, name)
         const isRead = isGet || !call.procedure.volatile
         return run(request, `/rpc/${name}`, isRead, (tx) => callProcedure(request, tx, call))
@@ -94,17 +100,20 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
     )
   })
 
-  app.all(`/:name{${NAME}}`, (c) =>
-    handle(c.req.raw, async (request) => {
-      const name = c.req.param('name')
-      const work = TABLE_REQUESTS[request.method]
-      if (!work) {
-        throw restError(405, 'PGRST117', `Unsupported HTTP method: ${request.method}`)
-      }
-      const table = request.schema.tables.get(name) ?? unknownTable(request.schema, name)
-      return run(request, `/${name}`, work === readTable, (tx) => work(request, tx, table))
-    }),
-  )
+  app.all(`/:name{${NAME}}`, (c) => {
+    const name = c.req.param('name')
+    return handle(
+      c.req.raw,
+      async (request) => {
+        const work = TABLE_REQUESTS[request.method]
+        if (!work && request.method !== 'OPTIONS') throw unsupported(request.method)
+        const table = request.schema.tables.get(name) ?? unknownTable(request.schema, name)
+        if (!work) return allowedWrites(table)
+        return run(request, `/${name}`, work === readTable, (tx) => work(request, tx, table))
+      },
+      { table: name },
+    )
+  })
 
   app.all('*', (c) =>
     handle(c.req.raw, () => {
@@ -124,6 +133,25 @@ const TABLE_REQUESTS: Record<
   PUT: putRow,
   PATCH: updateRows,
   DELETE: deleteRows,
+}
+
+const unsupported = (method: string) =>
+  restError(405, 'PGRST117', `Unsupported HTTP method: ${method}`)
+
+/** The answer to OPTIONS. */
+const allow = (...methods: string[]): Response =>
+  new Response(null, { headers: { Allow: ['OPTIONS', ...methods].join(',') } })
+
+function allowedWrites({ writes, primaryKey }: Table): Response {
+  const canPut = primaryKey.length > 0 && writes.includes('POST') && writes.includes('PATCH')
+  const all = canPut ? writes.flatMap((name) => (name === 'POST' ? [name, 'PUT'] : name)) : writes
+  return allow('GET', 'HEAD', ...all)
+}
+
+function allowedCalls(schema: SchemaCache, name: string): Response {
+  const [procedure] = schema.procedures.get(name) ?? []
+  if (!procedure) throw procedureNotFound(schema, name, [], [])
+  return procedure.volatile ? allow('POST') : allow('GET', 'HEAD', 'POST')
 }
 
 /** The schema is read once, and again after `notify pgrst, 'reload schema'`. */

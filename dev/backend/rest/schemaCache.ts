@@ -7,16 +7,25 @@ export interface Column {
   type: string
   /** An expression, also for columns that number themselves. */
   default: string | null
+  required: boolean
+  /** Functions that read and write a domain's values in a form of their own, by its casts. */
+  toJson: string | null
+  fromJson: string | null
+  fromText: string | null
 }
 
 export interface Table {
   id: number
   name: string
   isView: boolean
+  /** Only what lies in the schema `public` can be asked for, but views may show other tables. */
+  isPublic: boolean
   columns: Map<string, Column>
   primaryKey: string[]
   /** Sets of columns whose values occur once. */
   uniques: string[][]
+  /** The methods that change it; a view need not have any. */
+  writes: string[]
 }
 
 export interface Argument {
@@ -40,7 +49,17 @@ export interface Procedure {
   table?: Table
 }
 
+/** An aggregate that turns rows into a form of its own, which its return type is named after. */
+export interface RowFormat {
+  aggregate: string
+  type: string
+  isBinary: boolean
+  /** The table whose rows it takes; null if it takes any. */
+  table: string | null
+}
+
 export interface SchemaCache {
+  rowFormats: RowFormat[]
   tables: Map<string, Table>
   procedures: Map<string, Procedure[]>
   /** By the name of the table they start from. */
@@ -49,17 +68,32 @@ export interface SchemaCache {
 
 const TABLES = `
 select c.oid::int as id, c.relname as name, c.relkind in ('v', 'm') as "isView",
+  c.relnamespace = 'public'::regnamespace as "isPublic",
+  (select to_json(array_remove(array[
+      case when bits & 8 > 0 then 'POST' end,
+      case when bits & 4 > 0 then 'PATCH' end,
+      case when bits & 16 > 0 then 'DELETE' end], null))
+    from pg_relation_is_updatable(c.oid, true) as bits) as writes,
   coalesce((
     select json_agg(json_build_object(
       'number', a.attnum,
       'name', a.attname,
       'type', format_type(a.atttypid, a.atttypmod),
+      'required', a.attnotnull,
+      'toJson', (select castfunc::regproc::text from pg_cast
+        where castsource = t.oid and casttarget = 'json'::regtype and castfunc <> 0),
+      'fromJson', (select castfunc::regproc::text from pg_cast
+        where castsource = 'json'::regtype and casttarget = t.oid and castfunc <> 0),
+      'fromText', (select castfunc::regproc::text from pg_cast
+        where castsource = 'text'::regtype and casttarget = t.oid and castfunc <> 0),
       'default', case
         when a.attidentity <> '' then
           format('nextval(%L)', pg_get_serial_sequence(c.oid::regclass::text, a.attname))
-        when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid)
+        when a.attgenerated = '' then coalesce(pg_get_expr(d.adbin, d.adrelid), t.typdefault)
       end) order by a.attnum)
-    from pg_attribute a left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
+    from pg_attribute a
+      left join pg_type t on t.oid = a.atttypid and t.typtype = 'd'
+      left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
     where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped), '[]') as columns,
   coalesce((
     select json_agg(json_build_object('primary', i.indisprimary, 'columns', i.indkey::int2[]))
@@ -69,7 +103,8 @@ select c.oid::int as id, c.relname as name, c.relkind in ('v', 'm') as "isView",
   (select r.ev_action::text from pg_rewrite r where r.ev_class = c.oid and r.rulename = '_RETURN')
     as definition
 from pg_class c
-where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'p', 'v', 'm', 'f')
+where c.relnamespace::regnamespace::text !~ '^(pg_|information_schema$)'
+  and c.relkind in ('r', 'p', 'v', 'm', 'f')
 order by c.relname`
 
 const FOREIGN_KEYS = `
@@ -77,7 +112,6 @@ select k.conname as name, k.conrelid::int as "from", k.confrelid::int as "to",
   to_json(k.conkey) as "fromColumns", to_json(k.confkey) as "toColumns"
 from pg_constraint k
 where k.contype = 'f' and k.conparentid = 0
-  and k.connamespace = 'public'::regnamespace
 order by k.conname`
 
 const PROCEDURES = `
@@ -101,12 +135,22 @@ from pg_proc p join pg_type t on t.oid = p.prorettype
 where p.pronamespace = 'public'::regnamespace and p.prokind = 'f'
 order by p.proname, p.oid`
 
+const ROW_FORMATS = `
+select p.proname as aggregate, t.typname as type, t.typbasetype = 'bytea'::regtype as "isBinary",
+  (select relname from pg_class where reltype = p.proargtypes[0]) as table
+from pg_proc p join pg_type t on t.oid = p.prorettype
+where p.pronamespace = 'public'::regnamespace and p.prokind = 'a' and p.pronargs = 1
+  and t.typtype = 'd' and t.typname like '%/%'
+order by p.proname`
+
 interface TableRow {
   id: number
   name: string
   isView: boolean
+  isPublic: boolean
   columns: (Column & { number: number })[]
   uniques: { primary: boolean; columns: number[] }[]
+  writes: string[]
   definition: string | null
 }
 
@@ -130,6 +174,7 @@ export async function loadSchema(tx: Queries): Promise<SchemaCache> {
   const { rows: tableRows } = await tx.query<TableRow>(TABLES)
   const { rows: keyRows } = await tx.query<ForeignKeyRow>(FOREIGN_KEYS)
   const { rows: procedureRows } = await tx.query<ProcedureRow>(PROCEDURES)
+  const { rows: rowFormats } = await tx.query<RowFormat>(ROW_FORMATS)
 
   const columnName = new Map(
     tableRows.flatMap((table) =>
@@ -147,9 +192,11 @@ export async function loadSchema(tx: Queries): Promise<SchemaCache> {
       id: row.id,
       name: row.name,
       isView: row.isView,
+      isPublic: row.isPublic,
       columns: new Map(row.columns.map((column) => [column.name, column])),
       primaryKey: uniques[primary] ?? [],
       uniques,
+      writes: row.writes,
     })
   }
 
@@ -176,8 +223,11 @@ export async function loadSchema(tx: Queries): Promise<SchemaCache> {
     if (!source || !target || (!row.returnsSet && !row.returnsRow)) return []
     return [{ name: row.name, from: source, to: target, toOne: !row.returnsSet || row.returnsOne }]
   })
-  const tables = new Map([...byId.values()].map((table) => [table.name, table]))
+  const tables = new Map(
+    [...byId.values()].flatMap((table) => (table.isPublic ? [[table.name, table] as const] : [])),
+  )
   return {
+    rowFormats,
     tables,
     procedures: groupProcedures(procedureRows, byId),
     relationships: relationshipsOf([...byId.values()], foreignKeys, origins, computed),

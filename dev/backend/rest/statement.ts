@@ -55,8 +55,12 @@ export async function runStatement(
   return { ...row, total: row.total ?? undefined }
 }
 
-function bodySql({ value, isSingle }: Statement, { kind, stripNulls }: Format): string {
+function bodySql({ value, isSingle }: Statement, { kind, stripNulls, aggregate }: Format): string {
   const item = value === undefined ? ROW : `${ROW}.${quoteName(value)}`
+  if (aggregate) {
+    const row = aggregate.table === null ? item : `${item}::"public".${quoteName(aggregate.table)}`
+    return `coalesce("public".${quoteName(aggregate.aggregate)}(${row})::text, '')`
+  }
   if (kind === 'csv') {
     const keys = `select json_object_keys(row_to_json("_first")) as key from (select * from page limit 1) as "_first"`
     const line = `substring(${ROW}::text, 2, length(${ROW}::text) - 2)`

@@ -1,6 +1,7 @@
 import { type Queries } from '../database'
 import { assertMaxAffected, respond, type RestRequest } from './answer'
 import { restError } from './errors'
+import { JSON_LIST } from './mediaType'
 import { contentRange, pageRange, pageStatus } from './pageRange'
 import { assertSameKeys, parsePayload } from './payload'
 import { planRead } from './readPlan'
@@ -183,7 +184,9 @@ async function write(
         ).rows,
       }
     : { source: `${changing} returning 1`, rows: 'select 1 from source' }
-  const result = await runStatement(tx, parameters, run, format)
+  // The new address is read from a list, whatever the client accepts.
+  const form = preferences.return === 'headers-only' ? JSON_LIST : format
+  const result = await runStatement(tx, parameters, run, form)
   assertSingle(result, format)
   return result
 }

@@ -46,7 +46,7 @@ export function insertSql(
   }
   const rows = recordset(parameters, columns, json, fillDefaults)
   return (
-    `insert into ${target(table)} (${list}) select ${list} from ${rows}` +
+    `insert into ${target(table)} (${list}) select ${columns.map(givenValue).join(', ')} from ${rows}` +
     (conflict ? conflictSql(table, columns, conflict) : '')
   )
 }
@@ -66,6 +66,9 @@ function conflictSql(table: Table, columns: Column[], { columns: keys, resolutio
 
 export const updatedRows = `coalesce(nullif(current_setting('${UPDATED_ROWS}', true), ''), '0')::integer`
 
+const givenValue = ({ name, fromJson }: Column): string =>
+  `${fromJson ?? ''}("_body".${quoteName(name)})`
+
 /** The rows of a JSON text with the types of the table's columns. */
 function recordset(
   parameters: Parameters,
@@ -73,7 +76,9 @@ function recordset(
   json: string,
   fillDefaults: boolean,
 ): string {
-  const types = columns.map(({ name, type }) => `${quoteName(name)} ${type}`).join(', ')
+  const types = columns
+    .map(({ name, type, fromJson }) => `${quoteName(name)} ${fromJson ? 'json' : type}`)
+    .join(', ')
   const defaults = columns.filter((column) => column.default !== null)
   if (!fillDefaults || defaults.length === 0) {
     return `json_to_recordset(${parameters.typed(json, 'json')}) as "_body"(${types})`
@@ -94,7 +99,7 @@ export function updateSql(
   tests: string[],
 ): string {
   const columns = columnsOf(table, names)
-  const sets = columns.map(({ name }) => `${quoteName(name)} = "_body".${quoteName(name)}`)
+  const sets = columns.map((column) => `${quoteName(column.name)} = ${givenValue(column)}`)
   const rows = recordset(parameters, columns, json, false)
   return (
     `update ${target(table)} set ${sets.join(', ')} ` +

@@ -41,7 +41,10 @@ describe('inserts', () => {
   })
 
   it('tells the address of a new row', async () => {
-    const headers = { Prefer: 'return=headers-only' }
+    const headers = {
+      Prefer: 'return=headers-only',
+      Accept: 'application/vnd.pgrst.object+json',
+    }
     const body = { id: 20, name: 'Lee' }
     const answer = await fixture.send('/musicians', { method: 'POST', headers, body })
     expect([answer.status, answer.headers.get('location'), answer.text]).toEqual([
@@ -194,6 +197,8 @@ describe('procedures', () => {
     const headers = { 'Content-Type': 'application/octet-stream' }
     const request = { method: 'POST', headers, body: 'four' }
     expect((await fixture.send('/rpc/size', request)).body).toBe(4)
+    const letter = { method: 'POST', headers: { 'Content-Type': 'text/xml' }, body: '<p>Hi</p>' }
+    expect((await fixture.send('/rpc/letter', letter)).body).toBe('<p>Hi</p>')
   })
 
   it('can read the request and set the answer', async () => {
@@ -210,6 +215,7 @@ describe('procedures', () => {
   it.each([
     ['rule', 400, { code: 'P0001', message: 'Not today', hint: 'Tomorrow', details: 'Closed' }],
     ['payment', 402, { code: 'PT402', message: 'Payment required' }],
+    ['impossible', 500, { code: 'PT999' }],
     ['whole', 418, { code: 'TEA', message: 'I am a teapot', hint: 'Use a cup', details: null }],
     ['broken', 500, { code: 'PGRST121' }],
   ])('raises errors: %s', async (kind, status, body) => {
@@ -232,6 +238,18 @@ describe('procedures', () => {
     const answer = await fixture.send(`/rpc/${name}`, { method: 'POST', body: args })
     expect(answer).toMatchObject({ status, body })
   })
+})
+
+it('never mixes up the callers of simultaneous requests', async () => {
+  const { anonKey, serviceKey } = fixture.backend
+  const keys = Array.from({ length: 40 }, (_, at) => (at % 3 ? anonKey : serviceKey))
+  const roles = await Promise.all(
+    keys.map(async (key) => {
+      const headers = { Authorization: `Bearer ${key}` }
+      return ((await fixture.send('/rpc/caller', { headers })).body as { role: string }).role
+    }),
+  )
+  expect(roles).toEqual(keys.map((key) => (key === anonKey ? 'anon' : 'service_role')))
 })
 
 it('sees new tables after the notice', async () => {

@@ -1,0 +1,93 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+
+import { addPost, newMember, operator, type Member } from './members'
+
+// Posts and listings are found through tables of their own, which follow every change.
+let backend: TestBackend
+let member: Member
+let reader: Member
+beforeAll(async () => {
+  backend = await startBackend()
+  member = await newMember(backend)
+  reader = await newMember(backend)
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+test('a post is found by its present categories, scale and reactions while it stands', async () => {
+  const hottest = async (filter: object) => {
+    const { data } = await reader.client.rpc('get_discover_hot_posts', filter).throwOnError()
+    return data.map((post: { id: string }) => post.id)
+  }
+  const change = (id: string, values: object) =>
+    operator(backend).from('posts').update(values).eq('id', id).throwOnError()
+
+  const older = await addPost(backend, member, { categories: ['figma', 'shf'], scale: '1/12' })
+  const newer = await addPost(backend, member, { categories: ['figma'] })
+  expect(await hottest({ p_cat: 'figma' })).toEqual([newer, older])
+  await reader.client
+    .from('post_likes')
+    .insert({ post_id: older, user_id: reader.id })
+    .throwOnError()
+  expect(await hottest({ p_cat: 'figma' })).toEqual([older, newer])
+  expect(await hottest({ p_cat: 'figma', p_scale: '1/12' })).toEqual([older])
+
+  await change(older, { categories: ['shf', 'hexagear'], scale: '1/6' })
+  expect(await hottest({ p_cat: 'figma' })).toEqual([newer])
+  expect(await hottest({ p_cat: 'hexagear', p_scale: '1/6' })).toEqual([older])
+  await change(older, { profile_only: true })
+  expect(await hottest({})).toEqual([newer])
+  await change(older, { profile_only: false, status: 'removed' })
+  expect(await hottest({ p_cat: 'shf' })).toEqual([])
+  await change(older, { status: 'active' })
+  expect(await hottest({ p_cat: 'shf' })).toEqual([older])
+  await member.client.from('posts').delete().eq('id', older).throwOnError()
+  expect(await hottest({})).toEqual([newer])
+})
+
+test('a listing is found by its own words and those of its catalog item while it is on offer', async () => {
+  const found = async (filter: object) => {
+    const { data } = await reader.client.rpc('browse_listings', filter).throwOnError()
+    return data.length
+  }
+  const { data: item } = await operator(backend)
+    .from('catalog_items')
+    .insert({ name: 'Blue Knight', category: 'figma', scale: '1/12', status: 'approved' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const { data: listing } = await operator(backend)
+    .from('listings')
+    .insert({
+      seller_id: member.id,
+      catalog_item_id: item.id,
+      price: 500,
+      negotiable: false,
+      authenticity: 'official',
+      trade_methods: ['seven_eleven'],
+      description: 'never 100% opened',
+    })
+    .select('id')
+    .single()
+    .throwOnError()
+  const changeItem = (values: object) =>
+    operator(backend).from('catalog_items').update(values).eq('id', item.id).throwOnError()
+  const setStatus = (status: string) =>
+    member.client.from('listings').update({ status }).eq('id', listing.id).throwOnError()
+
+  expect(await found({ p_q: 'blue k', p_scale: '1/12', p_cat: 'figma' })).toBe(1)
+  expect(await found({ p_q: '100% OPENED' })).toBe(1)
+  expect(await found({ p_q: '100_ opened' })).toBe(0)
+  await changeItem({ name: 'Red Knight', category: 'shf' })
+  expect(await found({ p_q: 'blue k' })).toBe(0)
+  expect(await found({ p_q: 'red k', p_cat: 'shf' })).toBe(1)
+  await setStatus('reserved')
+  expect(await found({})).toBe(0)
+  await setStatus('active')
+  expect(await found({})).toBe(1)
+  await operator(backend).from('catalog_items').delete().eq('id', item.id).throwOnError()
+  expect(await found({ p_q: 'red k' })).toBe(0)
+  expect(await found({ p_q: 'opened' })).toBe(1)
+})
