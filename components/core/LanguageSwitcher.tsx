@@ -1,15 +1,13 @@
-import { Ionicons } from '@expo/vector-icons'
 import { useTranslation } from 'react-i18next'
 import { Alert, Pressable, Text, View } from 'react-native'
 
+import { Icon } from '@/components/core/Icon'
 import { APP_LOCALES, type AppLocale, i18n, LOCALE_NATIVE_NAMES } from '@/lib/core/i18n'
 import { useLocalePref } from '@/lib/core/language'
-import { useThemeColors } from '@/lib/core/theme'
 
 /** The app's languages as chips, for screens that come before the settings can be reached. */
 export function LanguageSwitcher() {
   const { t } = useTranslation('settings')
-  const { muted } = useThemeColors()
   const current = useLocalePref((state) => state.locale)
   const setPref = useLocalePref((state) => state.setPref)
 
@@ -25,7 +23,7 @@ export function LanguageSwitcher() {
       accessibilityRole="radiogroup"
       accessibilityLabel={t('language.section')}
     >
-      <Ionicons name="globe-outline" size={16} color={muted} />
+      <Icon name="globe-outline" size={16} className="text-muted" />
       {APP_LOCALES.map((locale) => {
         const selected = locale === current
         return (

@@ -4,7 +4,8 @@ import { Pressable, Text, View } from 'react-native'
 import { Icon } from '@/components/core/Icon'
 import { CustomTagChip } from '@/components/feed/CustomTagChip'
 import { HashChip } from '@/components/feed/HashChip'
-import { labelOf, useCategories } from '@/lib/core/categoryStore'
+import { labelOf } from '@/lib/core/categoryStore'
+import { useLiveText } from '@/lib/core/liveText'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import { customTagsOf } from '@/lib/feed/customTags'
 
@@ -22,24 +23,24 @@ interface CardChipsProps {
 export function CardChips(props: CardChipsProps) {
   const { categories, scale, hashtags, caption, onOpenCategory, onOpenScale, onOpenTag } = props
   const { t } = useTranslation('discover')
-  // A longer list of categories makes fewer hashtags the author's own.
-  useCategories()
-  const customTags = customTagsOf({ hashtags, categories, caption })
+  const categoryName = useLiveText(labelOf)
+  const scaleName = useLiveText(scaleLabel)
+  const customTags = useLiveText(customTagsOf)({ hashtags, categories, caption })
   if (!categories?.length && !scale && !customTags.length) return null
   return (
     <View className="flex-row flex-wrap gap-1.5">
       {categories?.map((code) => (
         <HashChip
           key={code}
-          text={`#${labelOf(code)}`}
-          label={t('guide.chipAction', { category: labelOf(code) })}
+          text={`#${categoryName(code)}`}
+          label={t('guide.chipAction', { category: categoryName(code) })}
           onPress={onOpenCategory && (() => onOpenCategory(code))}
         />
       ))}
       {scale && (
         <HashChip
-          text={scaleLabel(scale)}
-          label={t('guide.scaleChipAction', { scale: scaleLabel(scale) })}
+          text={scaleName(scale)}
+          label={t('guide.scaleChipAction', { scale: scaleName(scale) })}
           onPress={onOpenScale && (() => onOpenScale(scale))}
         />
       )}

@@ -3,37 +3,20 @@ import type { GestureType } from 'react-native-gesture-handler'
 import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-handler/jest-utils'
 
 import { FeedCard, type FeedCardProps } from '@/components/feed/FeedCard'
+import { PLAIN_POST } from '@/dev/testing/plainPost'
 import '@/lib/core/i18n'
 import type { PostRecord } from '@/lib/feed/postRecords'
 
-jest.mock('react-native-webview', () => ({ WebView: 'WebView' }))
-
 const POST: PostRecord = {
+  ...PLAIN_POST,
   id: 'p1',
   author_id: 'mika',
   caption: 'Hello',
-  post_type: 'general',
-  like_count: 0,
-  comment_count: 0,
-  status: 'active',
-  created_at: '2026-01-01T00:00:00Z',
-  activity_at: '2026-01-01T00:00:00Z',
-  updated_at: '2026-01-01T00:00:00Z',
-  edited_at: null,
   categories: ['mafex'],
   hashtags: ['MAFEX', 'dawn'],
   scale: '1/12',
-  is_nsfw: false,
-  engagement: 0,
-  sort_index: null,
-  profile_only: false,
-  for_sale: false,
-  sale_price: null,
-  sale_negotiable: false,
   profiles: { username: 'mika_1', display_name: 'Mika', avatar_url: null },
   post_images: [{ storage_path: 'a.jpg', width: 400, height: 400, crop: null, sort_order: 0 }],
-  post_videos: [],
-  post_catalog_tags: [],
 }
 
 const callbacks = {

@@ -4,6 +4,7 @@ import { State, type GestureType } from 'react-native-gesture-handler'
 import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-handler/jest-utils'
 
 import { FullscreenImageViewer } from '@/components/feed/FullscreenImageViewer'
+import '@/lib/core/i18n'
 import type { CarouselMediaItem } from '@/lib/feed/carouselMedia'
 
 const mockEmbed = jest.fn()

@@ -1,12 +1,12 @@
 import { Image } from 'expo-image'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { FlatList, Modal, Pressable, Text, useWindowDimensions, View } from 'react-native'
 import { GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
 
 import { Icon } from '@/components/core/Icon'
 import { PostVideoEmbed } from '@/components/feed/PostVideoEmbed'
-import { i18n } from '@/lib/core/i18n'
 import { publicUrl, type PrivateBucket, type PublicBucket } from '@/lib/core/imageAddresses'
 import { useInsets } from '@/lib/core/theme'
 import {
@@ -61,6 +61,7 @@ interface OpenViewerProps extends Omit<FullscreenImageViewerProps, 'initialIndex
 
 function OpenViewer(props: OpenViewerProps) {
   const { images, startIndex, onClose, bucket = 'post-images', resolveUri, caption } = props
+  const { t } = useTranslation('report')
   const { width, height } = useWindowDimensions()
   const [page, setPage] = useState(startIndex)
   const [opened, setOpened] = useState({ width, page })
@@ -129,7 +130,7 @@ function OpenViewer(props: OpenViewerProps) {
       <Animated.View style={[{ position: 'absolute', top: 56, right: 20 }, controlsStyle]}>
         <Pressable
           accessibilityRole="button"
-          accessibilityLabel={i18n.t('report:close')}
+          accessibilityLabel={t('close')}
           hitSlop={10}
           onPress={onClose}
           className="h-9 w-9 items-center justify-center rounded-full bg-black"

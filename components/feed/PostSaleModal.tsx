@@ -50,6 +50,7 @@ function SaleFields({ post, onClose }: { post: SalePost; onClose: () => void }) 
           value={form.forSale}
           onChange={(forSale) => change({ forSale })}
         />
+        <Text className="pb-4 text-sm text-muted">{t('postSale.note')}</Text>
         {form.forSale && (
           <View className="border-t border-line pt-4">
             <TextField
@@ -67,7 +68,6 @@ function SaleFields({ post, onClose }: { post: SalePost; onClose: () => void }) 
           </View>
         )}
       </View>
-      <Text className="text-sm text-muted">{t('postSale.note')}</Text>
       <View className="mt-1 flex-row gap-3">
         <Button
           variant="secondary"

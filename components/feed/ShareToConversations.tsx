@@ -22,10 +22,8 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
   const { mutate: send, isPending: isSending, variables: sendingTo } = useSendPost(postId)
   const [sentTo, setSentTo] = useState<readonly string[]>([])
 
-  const sendTo = (id: string) => {
-    if (isSending) return
+  const sendTo = (id: string) =>
     send(id, { onSuccess: () => setSentTo((ids) => [...ids, id]) })
-  }
   if (inbox.isLoading) {
     return (
       <View className="py-16">
@@ -45,6 +43,7 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
           conversation={conversation}
           isSent={sentTo.includes(conversation.id)}
           isSending={isSending && sendingTo === conversation.id}
+          isWaiting={isSending}
           onSend={() => sendTo(conversation.id)}
         />
       ))}
@@ -63,6 +62,8 @@ interface ConversationRowProps {
   conversation: InboxEntry
   isSent: boolean
   isSending: boolean
+  /** The post is on its way into a conversation; they go one at a time. */
+  isWaiting: boolean
   onSend: () => void
 }
 
@@ -70,6 +71,7 @@ function ConversationRow({
   conversation: { id, type, title, avatarPath },
   isSent,
   isSending,
+  isWaiting,
   onSend,
 }: ConversationRowProps) {
   const { t } = useTranslation('share')
@@ -94,6 +96,7 @@ function ConversationRow({
             label={t('send')}
             accessibilityLabel={`${t('send')}, ${title}`}
             loading={isSending}
+            disabled={isWaiting && !isSending}
             onPress={onSend}
           />
         )

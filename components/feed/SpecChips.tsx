@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native'
 
 import { labelOf } from '@/lib/core/categoryStore'
+import { useLiveText } from '@/lib/core/liveText'
 
 interface SpecChipsProps {
   /** An item of the catalog. */
@@ -9,12 +10,13 @@ interface SpecChipsProps {
 
 /** The figure that a post shows, in a few words. */
 export function SpecChips({ tag: { category, scale, series } }: SpecChipsProps) {
+  const categoryName = useLiveText(labelOf)
   return (
     <View className="flex-row flex-wrap gap-1.5">
       {category && (
         <View className="max-w-full rounded-md border border-accent bg-accent px-2 py-px">
           <Text numberOfLines={1} className="text-2xs font-bold text-white">
-            {labelOf(category)}
+            {categoryName(category)}
           </Text>
         </View>
       )}

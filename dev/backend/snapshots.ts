@@ -52,7 +52,11 @@ export async function openWithScripts(folder: string): Promise<Database> {
     return db
   })
   const db = await Database.open({ snapshot, withExtensions: true })
-  await applySqlFiles(db, files)
+  for (const file of files) {
+    await applySqlFiles(db, [file])
+    // Dumps leave a session without a search path, which neither files nor requests may inherit.
+    await db.runScript('reset session authorization; reset all')
+  }
   return db
 }
 

@@ -26,7 +26,10 @@ const TYPES: Record<string, string> = {
  */
 export default async function start() {
   const backendPort = process.env.E2E_BACKEND_PORT ?? (await freePort())
-  const build = process.env.APP_BUILD ?? buildApp(backendPort)
+  const build = (process.env.APP_BUILD ??= buildForBrowser('.', {
+    EXPO_PUBLIC_PUSH_PROJECT_ID: 'preview',
+    EXPO_PUBLIC_SUPABASE_URL: `http://127.0.0.1:${backendPort}`,
+  }))
   globalThis.appBackend = spawn(
     process.execPath,
     ['--import', 'tsx', 'dev/backend/main.ts', '--memory', '--port', backendPort],
@@ -39,6 +42,15 @@ export default async function start() {
     globalThis.appBackend.once('exit', () => reject(new Error('The backend did not start.')))
   })
 
+  globalThis.appServer = await serveBuild(build)
+  process.env.APP_URL = addressOf(globalThis.appServer)
+  const { url, serviceKey } = await backend
+  process.env.BACKEND_URL = url
+  process.env.SERVICE_KEY = serviceKey
+}
+
+/** Answers paths that are no files with the app, which finds its screen by itself. */
+export async function serveBuild(build: string): Promise<Server> {
   const server = createServer((request, response) => {
     const path = normalize(new URL(request.url ?? '/', 'http://app').pathname)
     const file = join(build, path)
@@ -47,12 +59,11 @@ export default async function start() {
     createReadStream(found).pipe(response)
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  globalThis.appServer = server
-  process.env.APP_URL = `http://localhost:${(server.address() as AddressInfo).port}`
-  const { url, serviceKey } = await backend
-  process.env.BACKEND_URL = url
-  process.env.SERVICE_KEY = serviceKey
+  return server
 }
+
+export const addressOf = (server: Server) =>
+  `http://localhost:${(server.address() as AddressInfo).port}`
 
 function freePort(): Promise<string> {
   return new Promise((resolve) => {
@@ -63,25 +74,26 @@ function freePort(): Promise<string> {
   })
 }
 
-function buildApp(backendPort: string): string {
+/** Builds the Expo project of a folder; the build is gone when this process ends. */
+export function buildForBrowser(project: string, variables: Record<string, string> = {}): string {
   const folder = mkdtempSync(join(tmpdir(), 'tandrelix-web-'))
   process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
   const build = join(folder, 'build')
   const { status } = spawnSync(
     process.execPath,
-    ['node_modules/expo/bin/cli', 'export', '--platform', 'web', '--output-dir', build],
+    [require.resolve('expo/bin/cli'), 'export', '--platform', 'web', '--output-dir', build],
     {
+      cwd: project,
       stdio: ['ignore', 'ignore', 'inherit'],
       env: {
         ...process.env,
         EXPO_OFFLINE: '1',
         // The bundler's shared cache would keep the addresses of an earlier build.
         TMPDIR: folder,
-        EXPO_PUBLIC_PUSH_PROJECT_ID: 'preview',
-        EXPO_PUBLIC_SUPABASE_URL: `http://127.0.0.1:${backendPort}`,
+        ...variables,
       },
     },
   )
-  if (status !== 0) throw new Error('The app could not be built for the browser.')
+  if (status !== 0) throw new Error('The project could not be built for the browser.')
   return build
 }

@@ -7,9 +7,9 @@ import { useCategories } from './categoryStore'
  * They look up the language by themselves, which compiled components cannot see: called directly,
  * they would go on showing the text of the first render.
  */
-export function useLiveText<Args extends unknown[]>(
-  textOf: (...args: Args) => string,
-): (...args: Args) => string {
+export function useLiveText<Args extends unknown[], Result>(
+  textOf: (...args: Args) => Result,
+): (...args: Args) => Result {
   'use no memo' // A function that is new in every render is the point.
   useTranslation()
   useCategories()

@@ -48,8 +48,8 @@ test('categories that the backend adds count from when they are known', () => {
   expect(tags(['Nova'], '#Nova Works')).toEqual(['Nova'])
   commitMergedCategories(
     mergeCategories([
-      { code: 'nova', label: 'Nova Works', region: null, color_hex: '#6c5ce7', sort_order: 1 },
-      { code: 'pf', label: 'Polar Frame', region: null, color_hex: '#6c5ce7', sort_order: 2 },
+      { code: 'nova', label: 'Nova Works', region: 'other', color_hex: '#6c5ce7', sort_order: 1 },
+      { code: 'pf', label: 'Polar Frame', region: 'other', color_hex: '#6c5ce7', sort_order: 2 },
     ]),
   )
   expect(tags(['Nova', 'Polar', 'PF'], '#Polar Frame')).toEqual([])

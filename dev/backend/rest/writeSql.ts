@@ -24,7 +24,7 @@ const target = (table: Table) => `"public".${quoteName(table.name)}`
 const columnsOf = (table: Table, names: string[]): Column[] =>
   names.map((name) => table.columns.get(name) ?? unknownColumn(table, name))
 
-export function unknownColumn(table: Table, name: string): never {
+function unknownColumn(table: Table, name: string): never {
   throw restError(
     400,
     'PGRST204',

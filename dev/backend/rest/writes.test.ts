@@ -54,6 +54,19 @@ describe('inserts', () => {
     ])
   })
 
+  it('reads and writes the values of a domain by its casts', async () => {
+    const rows = [
+      { id: 1, length: '3:05' },
+      { id: 2, length: '12:00' },
+    ]
+    expect((await client.from('recordings').insert(rows).select()).data).toEqual(rows)
+    const found = client.from('recordings').select('id,seconds:length::int').eq('length', '3:05')
+    expect((await found).data).toEqual([{ id: 1, seconds: 185 }])
+    expect((await client.from('recordings').select().in('length', ['12:00'])).data).toEqual([
+      rows[1],
+    ])
+  })
+
   it('reads CSV and forms', async () => {
     const csv = { method: 'POST', headers: { ...returning, 'Content-Type': 'text/csv' } }
     const { body } = await fixture.send('/musicians', {

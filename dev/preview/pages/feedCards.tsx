@@ -7,6 +7,7 @@ import { FlatList, View } from 'react-native'
 import { Chip } from '@/components/core/Chip'
 import { FeedCard } from '@/components/feed/FeedCard'
 import { FullscreenImageViewer } from '@/components/feed/FullscreenImageViewer'
+import { PLAIN_POST } from '@/dev/testing/plainPost'
 import { APP_LOCALES, LOCALE_NATIVE_NAMES } from '@/lib/core/i18n'
 import { supabase } from '@/lib/core/supabase'
 import { toast } from '@/lib/core/toast'
@@ -17,31 +18,9 @@ import type { PostImageRecord, PostRecord } from '@/lib/feed/postRecords'
 const READER = 'reader'
 
 const BASE: PostRecord = {
-  id: '',
+  ...PLAIN_POST,
   author_id: 'mika',
-  caption: null,
-  post_type: 'general',
-  like_count: 0,
-  comment_count: 0,
-  status: 'active',
-  created_at: '2026-01-01T00:00:00Z',
-  activity_at: '2026-01-01T00:00:00Z',
-  updated_at: '2026-01-01T00:00:00Z',
-  edited_at: null,
-  categories: [],
-  hashtags: [],
-  scale: null,
-  is_nsfw: false,
-  engagement: 0,
-  sort_index: null,
-  profile_only: false,
-  for_sale: false,
-  sale_price: null,
-  sale_negotiable: false,
   profiles: { username: 'mika_shelf', display_name: '美香的展示櫃', avatar_url: null },
-  post_images: [],
-  post_videos: [],
-  post_catalog_tags: [],
 }
 
 const video = (provider: string, video_id: string, is_short: boolean) => ({
@@ -114,6 +93,25 @@ function samplePosts(pictures: PostImageRecord[]): PostRecord[] {
     },
     { caption: 'A reel.', post_videos: [video('instagram', 'C0aBcDeFgHi', true)] },
     { caption: '只有文字，作者已刪除帳號。', profiles: undefined },
+    {
+      caption: `${'Unbroken'.repeat(12)} https://shelf.example/${'path/'.repeat(20)}`,
+      profiles: {
+        username: 'twenty_letters_long_',
+        display_name: 'Maximiliane von Hohenstein-Waldburg und ihre kleinen Ritter',
+        avatar_url: null,
+      },
+      author_id: READER,
+      categories: ['gi_joe', 'metal_build', 'shf', 'figma', 'mafex', 'nendoroid'],
+      hashtags: ['averyveryverylonghashtagthatnobodyreadstotheendbutsomebodywrote', '夜景'],
+      scale: '1/12',
+      like_count: 128345,
+      comment_count: 20412,
+      for_sale: true,
+      sale_price: 1234567890,
+      sale_negotiable: true,
+      edited_at: '2026-01-02T00:00:00Z',
+      post_images: [second],
+    },
   ]
   return posts.map((post, index) => ({ ...BASE, ...post, id: String(index) }))
 }

@@ -1,0 +1,30 @@
+import type { PostRecord } from '@/lib/feed/postRecords'
+
+/** A post that says and shows nothing, for tests and previews to fill in. */
+export const PLAIN_POST: PostRecord = {
+  id: '',
+  author_id: '',
+  caption: null,
+  post_type: 'general',
+  like_count: 0,
+  comment_count: 0,
+  status: 'active',
+  created_at: '2026-01-01T00:00:00Z',
+  activity_at: '2026-01-01T00:00:00Z',
+  updated_at: '2026-01-01T00:00:00Z',
+  edited_at: null,
+  categories: [],
+  hashtags: [],
+  scale: null,
+  is_nsfw: false,
+  engagement: 0,
+  sort_index: null,
+  profile_only: false,
+  for_sale: false,
+  sale_price: null,
+  sale_negotiable: false,
+  profiles: undefined,
+  post_images: [],
+  post_videos: [],
+  post_catalog_tags: [],
+}
