@@ -1,44 +1,62 @@
-// Runs in the measured page before its own code, and gives it `window.bench`.
+// Runs in the measured page before the app's own code, and gives it `window.bench`.
 const PERFORMED_WORK = 1
 
 const bench = {
-  /** The times at which frames were drawn. */
+  /** How long each frame took in which the list moved. */
   frames: [],
+  /** From a tap to the frame that shows its heart changed. */
+  heartTimes: [],
+  /** While a list stands here: the post of every card that rendered. */
+  renderedCards: undefined,
+
+  /** The list that fills the screen. */
+  list: () =>
+    [...document.querySelectorAll('div')]
+      .filter((box) => getComputedStyle(box).overflowY === 'auto')
+      .sort((a, b) => b.scrollHeight - a.scrollHeight)[0],
+
   watchFrames() {
+    const list = bench.list()
+    let [lastTime, lastTop] = [performance.now(), list.scrollTop]
     const draw = (time) => {
-      bench.frames.push(time)
+      if (list.scrollTop !== lastTop) bench.frames.push(time - lastTime)
+      lastTime = time
+      lastTop = list.scrollTop
       requestAnimationFrame(draw)
     }
     requestAnimationFrame(draw)
   },
 
-  /** The posts whose cards rendered. */
-  renderedCards: [],
+  watchHeart(button) {
+    let tapped
+    button.addEventListener('click', ({ timeStamp }) => (tapped = timeStamp), { capture: true })
+    new MutationObserver(() => {
+      if (tapped === undefined) return
+      const start = tapped
+      tapped = undefined
+      requestAnimationFrame(() => bench.heartTimes.push(performance.now() - start))
+    }).observe(button, { childList: true, characterData: true, subtree: true })
+  },
 }
 
-/** The widget that draws one post is the one that is told whether its like is being written. */
-const isCard = ({ tag, memoizedProps: props }) =>
-  typeof tag === 'number' && typeof props?.likePending === 'boolean' && !!props.item
+/** The one widget that is told whether the like of its post is being written draws the card. */
+const isCard = ({ type, memoizedProps: props }) =>
+  typeof type === 'function' && typeof props?.likePending === 'boolean' && !!props.item
 
 function noteCards(fiber) {
-  const before = fiber.alternate
-  if (isCard(fiber) && typeof fiber.type === 'function' && fiber.flags & PERFORMED_WORK) {
+  if (isCard(fiber) && fiber.flags & PERFORMED_WORK) {
     bench.renderedCards.push(fiber.memoizedProps.item.id)
   }
-  // What React went past keeps its children.
-  if (before && before.child === fiber.child) return
+  // React passes over what has not changed, and keeps its children.
+  if (fiber.alternate?.child === fiber.child) return
   for (let child = fiber.child; child; child = child.sibling) noteCards(child)
 }
 
 // React tells its developer tools of every change that it has drawn.
-if (location.hash === '#renders') {
-  window.__REACT_DEVTOOLS_GLOBAL_HOOK__ = {
-    supportsFiber: true,
-    inject: () => 1,
-    onCommitFiberRoot: (_renderer, root) => noteCards(root.current),
-    onCommitFiberUnmount() {},
-    onPostCommitFiberRoot() {},
-  }
+window.__REACT_DEVTOOLS_GLOBAL_HOOK__ = {
+  supportsFiber: true,
+  inject: () => 1,
+  onCommitFiberRoot: (_renderer, root) => bench.renderedCards && noteCards(root.current),
+  onCommitFiberUnmount() {},
 }
-
 window.bench = bench

@@ -4,8 +4,8 @@ import { createServer } from 'node:net'
 
 import { fail, installPackages, root } from './packages.mjs'
 
-const appPort = Number(process.env.APP_PORT ?? 8081)
-const backendPort = Number(process.env.BACKEND_PORT ?? 54321)
+const appPort = portOf('APP_PORT', 8081)
+const backendPort = portOf('BACKEND_PORT', 54321)
 const appAddress = `http://localhost:${appPort}`
 
 installPackages()
@@ -14,7 +14,12 @@ await expectFree(backendPort, 'BACKEND_PORT')
 
 const children = []
 let ending = false
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => end(0))
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => end(0))
+if (process.env.npm_lifecycle_event) {
+  // npm passes signals on to a shell, which keeps them to itself and is gone.
+  const parent = process.ppid
+  setInterval(() => process.ppid !== parent && end(0), 500).unref()
+}
 
 const backend = run('--import', 'tsx', 'dev/backend/main.ts', '--port', String(backendPort))
 const { url: backendAddress } = await new Promise((resolve) => {
@@ -23,7 +28,14 @@ const { url: backendAddress } = await new Promise((resolve) => {
   })
 })
 
-run('node_modules/expo/bin/cli', 'start', '--port', String(appPort))
+run(
+  '--import',
+  './dev/endWithParent.mjs',
+  'node_modules/expo/bin/cli',
+  'start',
+  '--port',
+  String(appPort),
+)
 process.stdout.write('Building the app …\n')
 await untilBuilt()
 console.log(`
@@ -61,6 +73,12 @@ function end(code) {
   Promise.all(
     children.map((child) => child.exitCode ?? new Promise((resolve) => child.on('exit', resolve))),
   ).then(() => process.exit(code))
+}
+
+function portOf(variable, standard) {
+  const port = Number(process.env[variable] || standard)
+  if (Number.isInteger(port) && port > 0 && port < 65536) return port
+  fail(`${variable} takes a port number, not "${process.env[variable]}".`)
 }
 
 function expectFree(port, variable) {

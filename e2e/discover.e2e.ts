@@ -2,7 +2,7 @@ import type { Session } from '@supabase/supabase-js'
 import type { Page } from 'playwright-core'
 
 import { closeBrowser, openApp } from './app'
-import { openAppAs, signIn } from './members'
+import { openAppAs, scrollTo, signIn } from './members'
 
 let pei: Session
 beforeAll(async () => {
@@ -73,5 +73,14 @@ test('what cannot be read can be read again', async () => {
   await page.getByText("Couldn't load").last().waitFor()
   await page.unroute('**/rpc/get_public_web_posts')
   await button(page, 'Retry').click()
+  await posts(page).first().waitFor()
+
+  await page.route('**/rpc/get_public_web_posts', (route) => route.abort())
+  const retry = button(page, "Couldn't load. Tap to retry.")
+  await scrollTo(page, retry)
+  expect(await posts(page).count()).toBeGreaterThan(0)
+  await page.unroute('**/rpc/get_public_web_posts')
+  await retry.click()
+  await retry.waitFor({ state: 'hidden' })
   await posts(page).first().waitFor()
 })

@@ -1,8 +1,8 @@
 import type { Session } from '@supabase/supabase-js'
-import type { Locator, Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 
 import { closeBrowser, openApp } from './app'
-import { openAppAs, pullDown, signIn } from './members'
+import { openAppAs, pullDown, scrollTo, signIn } from './members'
 
 let mika: Session
 beforeAll(async () => {
@@ -29,15 +29,6 @@ async function writeTo(page: Page, table: string, tap: () => Promise<void>): Pro
   return (await written).request().method()
 }
 
-/** Scrolls down until the list has come to it. */
-async function scrollTo(page: Page, target: Locator) {
-  await page.mouse.move(195, 500)
-  for (let turns = 0; turns < 60 && !(await target.isVisible()); turns++) {
-    await page.mouse.wheel(0, 400)
-    await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => drawn(null))))
-  }
-}
-
 test('a guest reads the feed in every order and signs in for the rest', async () => {
   const { page } = await openApp()
   await likeButton(page).waitFor()
@@ -56,18 +47,28 @@ test('a guest reads the feed in every order and signs in for the rest', async ()
 test('a member pulls down for a new random order, which stays while another tab is open', async () => {
   const { page } = await openAppAs(mika)
   const first = await requestOf(page, 'get_discover_random_posts', () => likeButton(page).waitFor())
+  const order = page.waitForResponse('**/rpc/get_discover_random_posts')
+  const cards = page.waitForResponse('**/rpc/get_feed_posts_by_ids')
   const second = await requestOf(page, 'get_discover_random_posts', () => pullDown(page))
   expect(second).toEqual({ ...first, p_seed: expect.any(String) })
   expect(second.p_seed).not.toBe(first.p_seed)
 
-  await page.getByRole('progressbar').waitFor({ state: 'hidden' })
-  const firstAuthor = button(page, /@/).first()
-  const shuffled = await firstAuthor.innerText()
+  const [top] = (await (await order).json()) as { id: string }[]
+  const posts = (await (await cards).json()) as { id: string; profiles: { username: string } }[]
+  const { username } = posts.find((post) => post.id === top!.id)!.profiles
+  const topCard = button(page, /@/)
+    .first()
+    .filter({ hasText: `@${username}` })
+  await topCard.waitFor()
+
+  const readAgain = jest.fn()
+  page.on('request', (request) => request.url().includes('random_posts') && readAgain())
   await tab(page, 'Following').click()
+  await button(page, /@mika/).first().waitFor({ state: 'hidden' })
   await likeButton(page).waitFor()
-  expect(await button(page, /@mika/).count()).toBe(0)
   await tab(page, 'For you').click()
-  expect(await firstAuthor.innerText()).toBe(shuffled)
+  await topCard.waitFor()
+  expect(readAgain).not.toHaveBeenCalled()
 })
 
 test('likes and saves are there on the next visit', async () => {
@@ -140,6 +141,21 @@ test("a member's own card is pinned and put up for sale", async () => {
     .getByText(/NT\$1,280/)
     .first()
     .waitFor()
+})
+
+test('a page that cannot be read is asked for once and then again by a tap', async () => {
+  const { page } = await openAppAs(mika)
+  await likeButton(page).waitFor()
+  const refused = jest.fn((route: Route) => route.abort())
+  await page.route('**/rpc/get_discover_random_posts', refused)
+  const again = button(page, "Couldn't load. Tap to retry.")
+  await scrollTo(page, again)
+  await page.waitForTimeout(500)
+  expect(refused).toHaveBeenCalledTimes(1)
+  await page.unroute('**/rpc/get_discover_random_posts')
+  await again.click()
+  await again.waitFor({ state: 'hidden' })
+  await likeButton(page).waitFor()
 })
 
 test('what cannot be read says so and comes back with the network', async () => {

@@ -1,5 +1,5 @@
 import { createClient, type Session } from '@supabase/supabase-js'
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, Locator, Page } from 'playwright-core'
 
 import { settings } from '../lib/core/settings'
 import { mailedCode, openApp } from './app'
@@ -56,4 +56,13 @@ export async function pullDown(page: Page) {
   await touch('touchStart', 400)
   for (const y of [450, 500, 550, 600]) await touch('touchMove', y)
   await touch('touchEnd')
+}
+
+/** Scrolls down until the list has come to it. */
+export async function scrollTo(page: Page, target: Locator) {
+  await page.mouse.move(195, 500)
+  for (let turns = 0; turns < 60 && !(await target.isVisible()); turns++) {
+    await page.mouse.wheel(0, 400)
+    await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => drawn(null))))
+  }
 }

@@ -41,6 +41,8 @@ export function Avatar({
       <Image
         {...accessibility}
         source={publicUrl('avatars', path)}
+        // In a list, another member's face must not show while this one loads.
+        recyclingKey={path}
         style={circle}
         contentFit="cover"
         transition={100}

@@ -5,8 +5,7 @@ import { Pressable, ScrollView, Text, View } from 'react-native'
 import { CategoryChip, type CategoryChipLook } from '@/components/core/CategoryChip'
 import { Chip } from '@/components/core/Chip'
 import { Icon } from '@/components/core/Icon'
-import { IconButton } from '@/components/core/IconButton'
-import { TextField } from '@/components/core/TextField'
+import { SearchField } from '@/components/core/SearchField'
 import {
   CATEGORY_DISPLAY_GROUPS,
   filterCategoriesByDisplayGroup,
@@ -45,7 +44,7 @@ export function CategoryPicker({
   collapsible = false,
   ...look
 }: CategoryPickerProps) {
-  const { t } = useTranslation(['categories', 'wanted'])
+  const { t } = useTranslation('categories')
   const nameOf = useLiveText(labelOf)
   const { categories } = useCategories()
   const [query, setQuery] = useState('')
@@ -125,26 +124,11 @@ export function CategoryPicker({
       )}
       {open && (
         <>
-          <TextField
-            icon="search"
+          <SearchField
             placeholder={t('searchPlaceholder')}
             value={query}
             onChangeText={setQuery}
             editable={!disabled}
-            autoCorrect={false}
-            autoCapitalize="none"
-            right={
-              query !== '' && (
-                <IconButton
-                  icon="close-circle"
-                  iconSize={18}
-                  iconClassName="text-muted"
-                  label={t('wanted:create.clear')}
-                  onPress={() => setQuery('')}
-                  className="-mr-3"
-                />
-              )
-            }
           />
           <View accessibilityRole="radiogroup" className="flex-row flex-wrap gap-2">
             {[null, ...CATEGORY_DISPLAY_GROUPS].map((choice) => (

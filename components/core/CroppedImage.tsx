@@ -39,6 +39,8 @@ export function CroppedImage({
     <View style={{ width: size, height, overflow: 'hidden' }}>
       <Image
         source={failed === uri && fallbackUri ? fallbackUri : uri}
+        // In a list, the picture of another row must not show while this one loads.
+        recyclingKey={uri}
         onError={() => fallbackUri && setFailed(uri)}
         contentFit={crop ? 'fill' : 'cover'}
         transition={transition}

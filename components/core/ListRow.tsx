@@ -6,6 +6,8 @@ import { Icon, type IconName } from '@/components/core/Icon'
 interface ListRowProps {
   title: string
   subtitle?: string | null
+  /** Cuts a long title instead of wrapping it: for names that members chose. */
+  oneLine?: boolean
   icon?: IconName
   /** In place of the icon: an avatar, a thumbnail. */
   left?: ReactNode
@@ -22,6 +24,7 @@ interface ListRowProps {
 export function ListRow({
   title,
   subtitle,
+  oneLine = false,
   icon,
   left,
   right,
@@ -39,7 +42,9 @@ export function ListRow({
           <Icon name={icon} size={22} className={destructive ? 'text-danger' : 'text-accent'} />
         ))}
       <View className="min-w-0 flex-1">
-        <Text className={`text-base font-medium ${color}`}>{title}</Text>
+        <Text numberOfLines={oneLine ? 1 : undefined} className={`text-base font-medium ${color}`}>
+          {title}
+        </Text>
         {!!subtitle && <Text className="text-sm text-muted">{subtitle}</Text>}
       </View>
       {right ??

@@ -38,9 +38,9 @@ const placeholder = {
 
 export function FeedSkeleton({ count = 3, topOffset = 0 }: { count?: number; topOffset?: number }) {
   return (
-    <View {...placeholder} style={{ paddingTop: topOffset }} className="gap-6">
+    <View {...placeholder} style={{ paddingTop: topOffset }} className="gap-3">
       {keys(count).map((key) => (
-        <View key={key} className="gap-3">
+        <View key={key} className="gap-3 pt-3">
           <View className="px-4">
             <AvatarLines />
           </View>

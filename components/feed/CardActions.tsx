@@ -6,6 +6,7 @@ import { LikeHeart } from '@/components/feed/LikeHeart'
 import { useThemeColors } from '@/lib/core/theme'
 
 interface CardActionsProps {
+  postId: string
   liked: boolean
   likeCount: number
   /** A like is being written. */
@@ -35,7 +36,13 @@ export function CardActions(props: CardActionsProps) {
             onPress={props.onLike}
             besideCount={likeCount > 0}
           >
-            <LikeHeart liked={liked} size={25} likedColor={colors.heart} idleColor={colors.ink} />
+            <LikeHeart
+              key={props.postId}
+              liked={liked}
+              size={25}
+              likedColor={colors.heart}
+              idleColor={colors.ink}
+            />
           </IconAction>
           <Count
             count={likeCount}

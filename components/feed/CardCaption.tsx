@@ -15,7 +15,7 @@ interface CardCaptionProps {
 
 export function CardCaption({ caption, isEdited, onOpen, onMention }: CardCaptionProps) {
   const { t } = useTranslation('feed')
-  const [isLong, setIsLong] = useState<boolean>()
+  const [isLong, setIsLong] = useState(false)
   const [isExpanded, setIsExpanded] = useState(false)
 
   const edited = isEdited && <Text className="text-xs text-muted">{t('card.edited')}</Text>
@@ -23,14 +23,14 @@ export function CardCaption({ caption, isEdited, onOpen, onMention }: CardCaptio
 
   const isClamped = isLong && !isExpanded
   // One line more is enough to measure by, and moves the cards below the least.
-  const lines = isLong === undefined ? CLAMPED_LINES + 1 : isClamped ? CLAMPED_LINES : undefined
+  const lines = isClamped ? CLAMPED_LINES : isExpanded ? undefined : CLAMPED_LINES + 1
   return (
     <View className="gap-1">
       <Pressable onPress={onOpen}>
         <Text
           numberOfLines={lines}
           onTextLayout={({ nativeEvent }) =>
-            setIsLong((measured) => measured ?? nativeEvent.lines.length > CLAMPED_LINES)
+            setIsLong((wasLong) => wasLong || nativeEvent.lines.length > CLAMPED_LINES)
           }
           className="text-base text-ink"
         >

@@ -7,7 +7,7 @@ import { EmptyState } from '@/components/core/EmptyState'
 import { Icon } from '@/components/core/Icon'
 import { ResultList } from '@/components/feed/ResultList'
 import type { CatalogRow } from '@/lib/feed/catalogResults'
-import type { DiscoverResults } from '@/lib/feed/discoverResults'
+import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import type { SlidingHeader } from '@/lib/feed/slidingHeader'
 
 interface CatalogResultsProps extends Pick<DiscoverResults, 'catalogQ' | 'catalogPagination'> {

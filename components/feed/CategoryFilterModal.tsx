@@ -5,9 +5,8 @@ import { Button } from '@/components/core/Button'
 import { CategoryChip } from '@/components/core/CategoryChip'
 import { Chip } from '@/components/core/Chip'
 import { Icon } from '@/components/core/Icon'
-import { IconButton } from '@/components/core/IconButton'
+import { SearchField } from '@/components/core/SearchField'
 import { Sheet } from '@/components/core/Sheet'
-import { TextField } from '@/components/core/TextField'
 import type { CategoryDisplayGroup } from '@/lib/core/categories'
 
 interface CategoryFilterModalProps {
@@ -40,7 +39,7 @@ export function CategoryFilterModal({
   setCat,
   onSubmitCatalog,
 }: CategoryFilterModalProps) {
-  const { t } = useTranslation(['discover', 'wanted'])
+  const { t } = useTranslation('discover')
   const choose: typeof setCat = (choice) => {
     setCat(choice)
     onClose()
@@ -53,25 +52,10 @@ export function CategoryFilterModal({
       action={<Button variant="ghost" size="sm" label={t('filter.close')} onPress={onClose} />}
     >
       <View className="gap-4 px-5 pt-1">
-        <TextField
-          icon="search"
+        <SearchField
           placeholder={t('filter.searchPlaceholder')}
           value={catQuery}
           onChangeText={setCatQuery}
-          autoCorrect={false}
-          autoCapitalize="none"
-          right={
-            catQuery !== '' && (
-              <IconButton
-                icon="close-circle"
-                iconSize={18}
-                iconClassName="text-muted"
-                label={t('wanted:create.clear')}
-                onPress={() => setCatQuery('')}
-                className="-mr-3"
-              />
-            )
-          }
         />
         <View accessibilityRole="radiogroup" className="flex-row flex-wrap gap-2">
           {regionTabs.map(({ value, label }) => (

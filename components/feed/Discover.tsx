@@ -18,7 +18,7 @@ import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
 import { useContestColors } from '@/lib/contests/look'
 import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverControls'
 import { useDiscoverReports } from '@/lib/feed/discoverReports'
-import { useDiscoverResults } from '@/lib/feed/discoverResults'
+import { useDiscoverResults } from '@/lib/feed/discoverQueries'
 import { useSlidingHeader } from '@/lib/feed/slidingHeader'
 
 /** Until they have been measured. */

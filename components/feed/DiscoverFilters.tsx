@@ -6,6 +6,7 @@ import { Chip } from '@/components/core/Chip'
 import { FilterChip } from '@/components/feed/FilterChip'
 import { hexOf, labelOf } from '@/lib/core/categoryStore'
 import { SCALES } from '@/lib/core/constants'
+import { useLiveText } from '@/lib/core/liveText'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import { categoryPickerLabelKey } from '@/lib/feed/discoverEntry'
@@ -53,8 +54,10 @@ export function ModeChips({ discover }: DiscoverFiltersProps) {
 /** Order, category and scale of the results, in one row that scrolls sideways. */
 export function FilterChips({ discover }: DiscoverFiltersProps) {
   const { t } = useTranslation('discover')
+  const categoryName = useLiveText(labelOf)
+  const scaleName = useLiveText(scaleLabel)
   const { mode, cat, scale, scaleExpanded } = discover
-  const category = cat && labelOf(cat)
+  const category = cat && categoryName(cat)
   return (
     <ChipRow>
       {mode !== 'catalog' &&
@@ -83,7 +86,7 @@ export function FilterChips({ discover }: DiscoverFiltersProps) {
         />
       )}
       {scale ? (
-        <FilterChip isSet label={scaleLabel(scale)} onPress={() => discover.changeScale(null)} />
+        <FilterChip isSet label={scaleName(scale)} onPress={() => discover.changeScale(null)} />
       ) : (
         <FilterChip
           isSet={false}
@@ -97,13 +100,14 @@ export function FilterChips({ discover }: DiscoverFiltersProps) {
 }
 
 export function ScaleChips({ discover }: DiscoverFiltersProps) {
+  const scaleName = useLiveText(scaleLabel)
   return (
     <ChipRow>
       {SCALES.map((scale) => (
         <Chip
           key={scale}
           look="soft"
-          label={scaleLabel(scale)}
+          label={scaleName(scale)}
           selected={scale === discover.scale}
           onPress={() => {
             discover.changeScale(scale === discover.scale ? null : scale)

@@ -7,6 +7,7 @@ import { Icon, type IconName } from '@/components/core/Icon'
 import { IconButton } from '@/components/core/IconButton'
 import { Spinner } from '@/components/core/Spinner'
 import { labelOf } from '@/lib/core/categoryStore'
+import { useLiveText } from '@/lib/core/liveText'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import { categoryFilteredTitleKey } from '@/lib/feed/discoverEntry'
@@ -15,6 +16,8 @@ import { useExploreHint } from '@/lib/feed/discoverReports'
 /** Says what the results were narrowed to and offers the way out of it. */
 export function DiscoverInfoLine({ discover }: { discover: DiscoverControls }) {
   const { t } = useTranslation('discover')
+  const categoryName = useLiveText(labelOf)
+  const scaleName = useLiveText(scaleLabel)
   const exploreHint = useExploreHint(discover)
   const { mode, cat, scale, entry, entryActive, backToPost } = discover
   const filteredTitle = categoryFilteredTitleKey(mode)
@@ -38,7 +41,7 @@ export function DiscoverInfoLine({ discover }: { discover: DiscoverControls }) {
   }
   if (cat && filteredTitle) {
     return (
-      <Filtered title={t(filteredTitle, { category: labelOf(cat) })}>
+      <Filtered title={t(filteredTitle, { category: categoryName(cat) })}>
         {cat === entry.category && back}
         <Button
           variant="ghost"
@@ -51,9 +54,7 @@ export function DiscoverInfoLine({ discover }: { discover: DiscoverControls }) {
   }
   if (scale && entryActive && scale === entry.scale) {
     return (
-      <Filtered title={t('guide.scaleFilteredTitle', { scale: scaleLabel(scale) })}>
-        {back}
-      </Filtered>
+      <Filtered title={t('guide.scaleFilteredTitle', { scale: scaleName(scale) })}>{back}</Filtered>
     )
   }
   if (entry.tag && entryActive && back) return <Line>{back}</Line>

@@ -3,40 +3,24 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
 import { IconButton } from '@/components/core/IconButton'
-import { TextField } from '@/components/core/TextField'
+import { SearchField } from '@/components/core/SearchField'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import { useOpenMarket } from '@/lib/shell/marketEntry'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 export function DiscoverSearchBar({ discover }: { discover: DiscoverControls }) {
-  const { t } = useTranslation(['discover', 'leaderboard', 'wanted'])
+  const { t } = useTranslation(['discover', 'leaderboard'])
   const signInFirst = usePublicAuthAction()
   const { mode, searchText, cat, open, changeQ } = discover
   const hasFilter = mode !== 'users' && mode !== 'contests'
   return (
     <View className="flex-row items-center gap-1 pl-4 pr-2">
-      <TextField
+      <SearchField
         className="min-w-0 flex-1"
-        icon="search"
         placeholder={t(`placeholder.${mode}`)}
         value={searchText}
         onChangeText={changeQ}
         editable={mode !== 'contests'}
-        autoCapitalize="none"
-        autoCorrect={false}
-        returnKeyType="search"
-        right={
-          searchText !== '' && (
-            <IconButton
-              icon="close-circle"
-              iconSize={18}
-              iconClassName="text-muted"
-              label={t('wanted:create.clear')}
-              onPress={() => changeQ('')}
-              className="-mr-3"
-            />
-          )
-        }
       />
       {hasFilter && (
         <IconButton

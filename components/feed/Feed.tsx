@@ -22,12 +22,15 @@ import { SuggestedFollows } from '@/components/feed/SuggestedFollows'
 import { useGuestMode } from '@/lib/core/session'
 import { useInsets } from '@/lib/core/theme'
 import { useContentWidth } from '@/lib/core/wideWindow'
+import { isPlainPicture } from '@/lib/feed/carouselMedia'
 import { useChipHint } from '@/lib/feed/chipHint'
 import { useFeedActions } from '@/lib/feed/feedActions'
 import { useFeedView } from '@/lib/feed/feedView'
 import { useHomeFeed } from '@/lib/feed/homeFeed'
 import { useHomeGuide } from '@/lib/feed/homeGuide'
+import { fetchNextPageOnce, hasListFailed } from '@/lib/feed/pagedList'
 import { usePostDialogs } from '@/lib/feed/postDialogs'
+import { usePicturesAhead } from '@/lib/feed/picturesAhead'
 import type { PostRecord } from '@/lib/feed/postRecords'
 import { useSlidingHeader } from '@/lib/feed/slidingHeader'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
@@ -49,11 +52,15 @@ export function Feed() {
   const { hintPostId, onViewableItemsChanged, onDismissCategoryHint } = useChipHint(
     guide.showChipHint,
   )
+  const fetchPicturesAfter = usePicturesAhead(posts)
   const cardW = useContentWidth()
   const list = useRef<FlashListRef<PostRecord>>(null)
   useScrollToTop(list)
 
-  const toTop = () => list.current?.scrollToOffset({ offset: 0, animated: false })
+  const toTop = () => {
+    list.current?.scrollToOffset({ offset: 0, animated: false })
+    header.show()
+  }
   const showFollowing = () => {
     view.showFollowing()
     toTop()
@@ -71,9 +78,7 @@ export function Feed() {
       {...dialogs.actions}
     />
   )
-  // Offline, the first page waits for the network; the reader should not wait for it unaware.
-  const hasFailed =
-    (source.isError && !source.isFetchNextPageError) || (source.isPending && source.isPaused)
+  const hasFailed = hasListFailed(source)
   const isLoading = source.isPending && !hasFailed
 
   function renderEmpty() {
@@ -111,6 +116,7 @@ export function Feed() {
           header={header}
           data={hasFailed ? [] : posts}
           renderItem={renderCard}
+          getItemType={(post) => (isPlainPicture(post) ? 'picture' : 'media')}
           extraData={{ likePendingId, hintPostId }}
           ItemSeparatorComponent={CardSeparator}
           ListHeaderComponent={
@@ -119,12 +125,14 @@ export function Feed() {
           ListEmptyComponent={renderEmpty()}
           ListFooterComponent={<FeedFooter source={source} />}
           viewabilityConfig={VISIBLE}
-          onViewableItemsChanged={onViewableItemsChanged}
-          onEndReachedThreshold={1.5}
-          onEndReached={() => {
-            if (source.hasNextPage && !source.isFetchingNextPage) void source.fetchNextPage()
+          // The list keeps the first one it is given; both of these read what is current.
+          onViewableItemsChanged={(change) => {
+            onViewableItemsChanged(change)
+            fetchPicturesAfter(change.viewableItems)
           }}
-          refreshing={source.isRefetching && !source.isFetchingNextPage}
+          onEndReachedThreshold={1.5}
+          onEndReached={() => fetchNextPageOnce(source)}
+          refreshing={source.isRefetching}
           onRefresh={() => {
             view.reshuffle()
             void refresh()

@@ -11,7 +11,7 @@ import { CardSaleLine } from '@/components/feed/CardSaleLine'
 import { Handle } from '@/components/feed/Handle'
 import { ImageCarousel } from '@/components/feed/ImageCarousel'
 import { SpecChips } from '@/components/feed/SpecChips'
-import { carouselMedia } from '@/lib/feed/carouselMedia'
+import { carouselMedia, isPlainPicture } from '@/lib/feed/carouselMedia'
 import type { PostRecord } from '@/lib/feed/postRecords'
 
 /** Callbacks must keep their identity from render to render: see `FeedCard`. */
@@ -56,8 +56,9 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
   const showsHint = props.showCategoryHint && !!props.onOpenCategory && !!item.categories?.length
 
   const openDetail = () => onOpenDetail(id)
-  // The keys give every post fresh widgets where a list uses one card for several posts: what the
-  // reader did to one (reveal, expand, leaf through) must not show on the next.
+  // A list draws several posts in one card, one after the other. What the reader did to one (reveal,
+  // leaf through, expand) must not show on the next, so the keys give it fresh widgets; a single
+  // plain picture has nothing to forget and stays, since building it anew costs the most.
   return (
     <View className="bg-surface pb-4">
       <AuthorRow
@@ -66,7 +67,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
         onOpenMenu={() => props.onOpenPostMenu(id, isOwn)}
       />
       <ImageCarousel
-        key={`media ${id}`}
+        key={isPlainPicture(item) ? 'picture' : id}
         images={carouselMedia(item.post_images, item.post_videos)}
         width={cardW}
         applyCrop
@@ -87,7 +88,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
         />
         {showsHint && <ChipHint onDismiss={props.onDismissCategoryHint} />}
         <CardActions
-          key={`actions ${id}`}
+          postId={id}
           liked={liked}
           likeCount={item.like_count}
           likePending={likePending}
@@ -109,7 +110,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
           onEdit={() => props.onOpenSaleModal(item)}
         />
         <CardCaption
-          key={`caption ${id}`}
+          key={id}
           caption={item.caption}
           isEdited={!!item.edited_at}
           onOpen={openDetail}

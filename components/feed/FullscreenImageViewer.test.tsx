@@ -1,9 +1,10 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
-import { Dimensions, ScrollView } from 'react-native'
+import { Dimensions } from 'react-native'
 import { State, type GestureType } from 'react-native-gesture-handler'
 import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-handler/jest-utils'
 
 import { FullscreenImageViewer } from '@/components/feed/FullscreenImageViewer'
+import { settlePager } from '@/dev/testing/settlePager'
 import '@/lib/core/i18n'
 import type { CarouselMediaItem } from '@/lib/feed/carouselMedia'
 
@@ -23,24 +24,7 @@ const viewer = (initialIndex: number | null, images = PICTURES) => (
   <FullscreenImageViewer {...{ images, initialIndex, onClose }} />
 )
 const pager = () => screen.UNSAFE_getByProps({ pagingEnabled: true, horizontal: true })
-const settleAt = (page: number) => {
-  const nativeEvent = {
-    contentOffset: { x: width * page, y: 0 },
-    contentSize: { width: width * 3, height },
-    layoutMeasurement: { width, height },
-  }
-  const frame = screen.UNSAFE_getByType(ScrollView)
-  fireEvent(frame, 'layout', { nativeEvent: { layout: nativeEvent.layoutMeasurement } })
-  fireEvent(
-    frame,
-    'contentSizeChange',
-    nativeEvent.contentSize.width,
-    nativeEvent.contentSize.height,
-  )
-  fireEvent.scroll(frame, { nativeEvent })
-  fireEvent(pager(), 'momentumScrollEnd', { nativeEvent })
-  act(() => jest.advanceTimersByTime(500))
-}
+const settleAt = (page: number) => settlePager(width * page, { width, height }, 3)
 const gesture = (name: string, events: object[]) => {
   fireGestureHandler(
     getByGestureTestId(`viewer-${name}`) as GestureType,

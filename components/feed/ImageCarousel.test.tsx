@@ -1,9 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
-import { ScrollView } from 'react-native'
 import type { GestureType } from 'react-native-gesture-handler'
 import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-handler/jest-utils'
 
 import { ImageCarousel } from '@/components/feed/ImageCarousel'
+import { settlePager } from '@/dev/testing/settlePager'
 import '@/lib/core/i18n'
 import type { CarouselMediaItem } from '@/lib/feed/carouselMedia'
 
@@ -60,25 +60,7 @@ test('a sensitive video plays only once revealed', () => {
 
 test('only the video on the page in view is active', () => {
   render(<ImageCarousel width={300} images={[image('a'), video]} />)
-  const list = screen.UNSAFE_getByProps({ pagingEnabled: true, horizontal: true })
-  const settleAt = (x: number) => {
-    const nativeEvent = {
-      contentOffset: { x, y: 0 },
-      contentSize: { width: 600, height: 300 },
-      layoutMeasurement: { width: 300, height: 300 },
-    }
-    const frame = screen.UNSAFE_getByType(ScrollView)
-    fireEvent(frame, 'layout', { nativeEvent: { layout: nativeEvent.layoutMeasurement } })
-    fireEvent(
-      frame,
-      'contentSizeChange',
-      nativeEvent.contentSize.width,
-      nativeEvent.contentSize.height,
-    )
-    fireEvent.scroll(frame, { nativeEvent })
-    fireEvent(list, 'momentumScrollEnd', { nativeEvent })
-    act(() => jest.runOnlyPendingTimers())
-  }
+  const settleAt = (x: number) => settlePager(x, { width: 300, height: 300 }, 2)
   const isPlaying = () => JSON.stringify(screen.toJSON()).includes('"playing"')
   expect(isPlaying()).toBe(false)
   settleAt(299.6)

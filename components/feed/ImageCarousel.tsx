@@ -185,6 +185,8 @@ function PagingDots({ keys, page }: { keys: string[]; page: number }) {
         <View
           key={key}
           className={`h-1.5 w-1.5 rounded-full ${index === page ? 'bg-white' : 'bg-white/40'}`}
+          // Seen on bright pictures too.
+          style={{ boxShadow: '0 0 3px rgba(0, 0, 0, 0.45)' }}
         />
       ))}
     </View>

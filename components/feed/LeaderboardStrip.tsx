@@ -5,7 +5,7 @@ import { Pressable, ScrollView, Text, View } from 'react-native'
 
 import { Avatar } from '@/components/core/Avatar'
 import { Chip } from '@/components/core/Chip'
-import { STRIP_METRICS, useTopMembers } from '@/lib/feed/leaderboardStrip'
+import { STRIP_METRICS, useTopMembers, type StripMetric } from '@/lib/feed/leaderboardStrip'
 import { useGuardedPush } from '@/lib/shell/guardedPush'
 
 const PODIUM = 3
@@ -15,7 +15,7 @@ export function LeaderboardStrip() {
   const { t } = useTranslation('leaderboard')
   const router = useRouter()
   const push = useGuardedPush()
-  const [metric, setMetric] = useState<(typeof STRIP_METRICS)[number]>('likes')
+  const [metric, setMetric] = useState<StripMetric>('likes')
   const { data: members = [] } = useTopMembers(metric)
   return (
     <View className="gap-2 pb-4">

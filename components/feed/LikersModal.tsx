@@ -92,6 +92,7 @@ function LikerRow({ liker, onPress }: { liker: Liker; onPress: () => void }) {
         />
       }
       title={name || t('fallbackUserName')}
+      oneLine
       subtitle={profile?.username && `@${profile.username}`}
       onPress={onPress}
     />

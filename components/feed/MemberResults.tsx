@@ -6,7 +6,7 @@ import { EmptyState } from '@/components/core/EmptyState'
 import { ListRow } from '@/components/core/ListRow'
 import { UnderHeader } from '@/components/feed/ListUnderHeader'
 import { ResultList } from '@/components/feed/ResultList'
-import type { DiscoverResults } from '@/lib/feed/discoverResults'
+import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import type { SlidingHeader } from '@/lib/feed/slidingHeader'
 
 interface MemberResultsProps extends Pick<DiscoverResults, 'usersQ' | 'usersPagination'> {

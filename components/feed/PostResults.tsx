@@ -11,8 +11,9 @@ import { SalePostsStripHeader } from '@/components/feed/SalePostsStripHeader'
 import { useCategories } from '@/lib/core/categoryStore'
 import { useGuestMode } from '@/lib/core/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
-import type { DiscoverResults } from '@/lib/feed/discoverResults'
+import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import { interleaveBotTiles, shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
+import { hasListFailed } from '@/lib/feed/pagedList'
 import type { SlidingHeader } from '@/lib/feed/slidingHeader'
 
 const NEWS_EVERY = 8
@@ -26,15 +27,15 @@ interface PostResultsProps {
 /** The posts that Discover found, or what became of the search. */
 export function PostResults({ header, discover, results }: PostResultsProps) {
   const { postsQ } = results
-  const hasFailed = postsQ.isError && !postsQ.isFetchNextPageError
-  if (!discover.pendingCategory && !hasFailed && postsQ.isSuccess) {
+  const hasFailed = hasListFailed(postsQ)
+  if (!discover.pendingCategory && !hasFailed && postsQ.data) {
     return <FoundPosts header={header} discover={discover} results={results} />
   }
 
   function renderState() {
     if (discover.pendingStatus === 'error')
       return <CategoryFailed onShowAll={discover.showAllPosts} />
-    if (hasFailed || postsQ.isPaused) return <GridFailed postsQ={postsQ} />
+    if (hasFailed) return <GridFailed postsQ={postsQ} />
     return <PostsGridSkeleton />
   }
   return <UnderHeader header={header}>{renderState()}</UnderHeader>

@@ -10,8 +10,9 @@ import { FeedFooter } from '@/components/feed/FeedListParts'
 import { ListUnderHeader } from '@/components/feed/ListUnderHeader'
 import { publicThumbnailUrl, publicUrl } from '@/lib/core/imageAddresses'
 import { useContentWidth } from '@/lib/core/wideWindow'
-import type { DiscoverResults } from '@/lib/feed/discoverResults'
+import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import type { PostTile } from '@/lib/feed/discoverTiles'
+import { fetchNextPageOnce } from '@/lib/feed/pagedList'
 import type { SlidingHeader } from '@/lib/feed/slidingHeader'
 
 const COLUMNS = 3
@@ -38,10 +39,8 @@ export function PostsGrid({ header, postsQ, tiles, top, empty, onRefresh }: Post
       ListEmptyComponent={empty}
       ListFooterComponent={<FeedFooter source={postsQ} />}
       onEndReachedThreshold={0.5}
-      onEndReached={() => {
-        if (postsQ.hasNextPage && !postsQ.isFetchingNextPage) void postsQ.fetchNextPage()
-      }}
-      refreshing={postsQ.isRefetching && !postsQ.isFetchingNextPage}
+      onEndReached={() => fetchNextPageOnce(postsQ)}
+      refreshing={postsQ.isRefetching}
       onRefresh={onRefresh}
     />
   )

@@ -4,7 +4,7 @@ import { Pressable, ScrollView, Text, View } from 'react-native'
 
 import { Spinner } from '@/components/core/Spinner'
 import { StorageThumbnail } from '@/components/core/StorageThumbnail'
-import type { DiscoverResults } from '@/lib/feed/discoverResults'
+import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import type { SaleTile } from '@/lib/feed/discoverTiles'
 
 interface SalePostsStripHeaderProps extends Pick<DiscoverResults, 'salePostsQ'> {

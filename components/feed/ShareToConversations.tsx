@@ -22,8 +22,7 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
   const { mutate: send, isPending: isSending, variables: sendingTo } = useSendPost(postId)
   const [sentTo, setSentTo] = useState<readonly string[]>([])
 
-  const sendTo = (id: string) =>
-    send(id, { onSuccess: () => setSentTo((ids) => [...ids, id]) })
+  const sendTo = (id: string) => send(id, { onSuccess: () => setSentTo((ids) => [...ids, id]) })
   if (inbox.isLoading) {
     return (
       <View className="py-16">
@@ -43,7 +42,7 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
           conversation={conversation}
           isSent={sentTo.includes(conversation.id)}
           isSending={isSending && sendingTo === conversation.id}
-          isWaiting={isSending}
+          disabled={isSending}
           onSend={() => sendTo(conversation.id)}
         />
       ))}
@@ -62,8 +61,8 @@ interface ConversationRowProps {
   conversation: InboxEntry
   isSent: boolean
   isSending: boolean
-  /** The post is on its way into a conversation; they go one at a time. */
-  isWaiting: boolean
+  /** The post goes into one conversation at a time. */
+  disabled: boolean
   onSend: () => void
 }
 
@@ -71,7 +70,7 @@ function ConversationRow({
   conversation: { id, type, title, avatarPath },
   isSent,
   isSending,
-  isWaiting,
+  disabled,
   onSend,
 }: ConversationRowProps) {
   const { t } = useTranslation('share')
@@ -87,6 +86,7 @@ function ConversationRow({
         />
       }
       title={title}
+      oneLine
       right={
         isSent ? (
           <Text className="px-4 text-sm font-bold text-accent">{t('sent')}</Text>
@@ -96,7 +96,7 @@ function ConversationRow({
             label={t('send')}
             accessibilityLabel={`${t('send')}, ${title}`}
             loading={isSending}
-            disabled={isWaiting && !isSending}
+            disabled={disabled && !isSending}
             onPress={onSend}
           />
         )

@@ -2,6 +2,7 @@ import { Text, View } from 'react-native'
 
 import { labelOf } from '@/lib/core/categoryStore'
 import { useLiveText } from '@/lib/core/liveText'
+import { scaleLabel } from '@/lib/core/optionLabels'
 
 interface SpecChipsProps {
   /** An item of the catalog. */
@@ -11,6 +12,7 @@ interface SpecChipsProps {
 /** The figure that a post shows, in a few words. */
 export function SpecChips({ tag: { category, scale, series } }: SpecChipsProps) {
   const categoryName = useLiveText(labelOf)
+  const scaleName = useLiveText(scaleLabel)
   return (
     <View className="flex-row flex-wrap gap-1.5">
       {category && (
@@ -20,7 +22,7 @@ export function SpecChips({ tag: { category, scale, series } }: SpecChipsProps) 
           </Text>
         </View>
       )}
-      {[scale, series].map(
+      {[scale && scaleName(scale), series].map(
         (text, index) =>
           text && (
             <View key={index} className="max-w-full rounded-md border border-muted/50 px-2 py-px">

@@ -55,6 +55,7 @@ export function YoutubeEmbed(props: YoutubeEmbedProps) {
             contentFit="cover"
             style={{ position: 'absolute', ...player }}
           />
+          <YoutubeBadge />
           <YoutubePlayer
             {...player}
             videoId={videoId}

@@ -30,3 +30,7 @@ export interface PostgresError extends Error {
 export function isPostgresError(error: unknown): error is PostgresError {
   return error instanceof Error && 'severity' in error && 'code' in error
 }
+
+/** Whether the caller sent a value that no column takes, such as a text with a null character. */
+export const isUnfitValue = (error: unknown): error is PostgresError =>
+  isPostgresError(error) && error.code.startsWith('22')

@@ -35,10 +35,13 @@ function takeLock(): void {
   const owner = existsSync(LOCK) ? Number(readFileSync(LOCK, 'utf8')) : 0
   if (owner && owner !== process.pid && isRunning(owner)) {
     throw new Error(
-      `The database is in use by another backend (process ${owner}). Stop it, or add --memory.`,
+      `The database is in use by another backend (process ${owner}). Stop it, or add --memory.
+If that process is something else, delete ${LOCK}.`,
     )
   }
-  writeFileSync(LOCK, String(process.pid))
+  // A crashed backend leaves its lock behind.
+  rmSync(LOCK, { force: true })
+  writeFileSync(LOCK, String(process.pid), { flag: 'wx' })
   process.once('exit', () => rmSync(LOCK, { force: true }))
 }
 

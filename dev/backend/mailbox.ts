@@ -61,13 +61,14 @@ const page = (mails: Mail[]) =>
           }
           article {
             display: flex;
+            flex-wrap: wrap;
             align-items: center;
-            gap: 1rem;
+            gap: 0.25rem 1rem;
             padding: 1rem 0;
             border-top: 1px solid #8884;
           }
           p {
-            flex: 1;
+            flex: 1 1 15rem;
             margin: 0;
             overflow-wrap: anywhere;
           }
@@ -81,6 +82,7 @@ const page = (mails: Mail[]) =>
           }
           button {
             font: inherit;
+            margin-left: auto;
             padding: 0.3rem 0.8rem;
           }
         </style>

@@ -117,6 +117,7 @@ function compose(backend: Backend, isOpen: boolean): Hono {
   app.route('/auth/v1', authRoutes(backend))
   app.route('/storage/v1', storageRoutes(backend))
   app.route('/mailbox', mailboxRoutes(backend))
+  app.notFound((c) => c.json({ message: `There is nothing at ${c.req.path}` }, 404))
   app.onError((error) => {
     if (error instanceof HttpError) return error.toResponse()
     if (error instanceof HTTPException) return error.getResponse()

@@ -23,7 +23,7 @@ export const PLAIN_POST: PostRecord = {
   for_sale: false,
   sale_price: null,
   sale_negotiable: false,
-  profiles: undefined,
+  profiles: { username: 'member', display_name: null, avatar_url: null },
   post_images: [],
   post_videos: [],
   post_catalog_tags: [],

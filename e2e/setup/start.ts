@@ -26,7 +26,7 @@ const TYPES: Record<string, string> = {
  */
 export default async function start() {
   const backendPort = process.env.E2E_BACKEND_PORT ?? (await freePort())
-  const build = (process.env.APP_BUILD ??= buildForBrowser('.', {
+  const build = (process.env.APP_BUILD ??= exportApp('.', 'web', {
     EXPO_PUBLIC_PUSH_PROJECT_ID: 'preview',
     EXPO_PUBLIC_SUPABASE_URL: `http://127.0.0.1:${backendPort}`,
   }))
@@ -75,13 +75,17 @@ function freePort(): Promise<string> {
 }
 
 /** Builds the Expo project of a folder; the build is gone when this process ends. */
-export function buildForBrowser(project: string, variables: Record<string, string> = {}): string {
-  const folder = mkdtempSync(join(tmpdir(), 'tandrelix-web-'))
+export function exportApp(
+  project: string,
+  platform: 'web' | 'android',
+  variables: Record<string, string> = {},
+): string {
+  const folder = mkdtempSync(join(tmpdir(), 'tandrelix-build-'))
   process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
   const build = join(folder, 'build')
   const { status } = spawnSync(
     process.execPath,
-    [require.resolve('expo/bin/cli'), 'export', '--platform', 'web', '--output-dir', build],
+    [require.resolve('expo/bin/cli'), 'export', '--platform', platform, '--output-dir', build],
     {
       cwd: project,
       stdio: ['ignore', 'ignore', 'inherit'],
@@ -94,6 +98,6 @@ export function buildForBrowser(project: string, variables: Record<string, strin
       },
     },
   )
-  if (status !== 0) throw new Error('The project could not be built for the browser.')
+  if (status !== 0) throw new Error('The app could not be built.')
   return build
 }

@@ -1,6 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
+import { queryOptions, useQuery } from '@tanstack/react-query'
 
 import type { Tables } from './database.types'
+import { queryClient } from './queryClient'
 import { supabase } from './supabase'
 
 export const FLAG_DEFAULTS = {
@@ -31,17 +32,19 @@ export function resolveFlag(flags: FlagMap | null | undefined, key: FeatureFlag)
 }
 
 /** The flags of the backend. A failed read counts as none set, so that screens go on. */
-export function useFeatureFlags(enabled = true) {
-  return useQuery({
-    queryKey: ['feature-flags'],
-    queryFn: async () => {
-      const { data, error } = await supabase.from('feature_flags').select('key, enabled')
-      return flagsFromRows(data, error)
-    },
-    staleTime: 5 * 60_000,
-    enabled,
-  })
-}
+const flagsQuery = queryOptions({
+  queryKey: ['feature-flags'],
+  queryFn: async () => {
+    const { data, error } = await supabase.from('feature_flags').select('key, enabled')
+    return flagsFromRows(data, error)
+  },
+  staleTime: 5 * 60_000,
+})
+
+export const useFeatureFlags = (enabled = true) => useQuery({ ...flagsQuery, enabled })
+
+/** For the start of the app: a flag that comes after its screen makes that load its list twice. */
+export const prefetchFeatureFlags = () => queryClient.prefetchQuery(flagsQuery)
 
 export function useFeatureFlag(key: FeatureFlag, enabled = true): boolean {
   return resolveFlag(useFeatureFlags(enabled).data, key)

@@ -39,6 +39,16 @@ export function carouselMedia(
   ]
 }
 
+interface Media {
+  post_images: readonly unknown[]
+  post_videos: readonly unknown[]
+  is_nsfw: boolean
+}
+
+/** Whether a post shows one picture and nothing else, which stays as it is while it is looked at. */
+export const isPlainPicture = ({ post_images, post_videos, is_nsfw }: Media): boolean =>
+  post_images.length === 1 && !post_videos.length && !is_nsfw
+
 export const isCarouselVideo = (item: CarouselMediaItem): item is CarouselVideo =>
   item.media_type === 'video'
 

@@ -1,7 +1,6 @@
 import { expandSearchTerm, resolveCategoryAlias } from '@/lib/core/categories'
 import { fetchPublicWebCatalog, type PublicCursor } from '@/lib/core/publicReads'
 import { supabase } from '@/lib/core/supabase'
-import { catalogSearchOrFilter } from '@/lib/feed/catalogSearchFilter'
 import { variantGroupSizes } from '@/lib/feed/catalogVariants'
 
 const RESULTS = 30
@@ -42,6 +41,21 @@ async function withVersionCounts(rows: CatalogRow[], signal: AbortSignal): Promi
 
 const withVersions = (row: CatalogRow, version_count: number): CatalogRow =>
   version_count > 1 ? { ...row, version_count } : row
+
+/** Quotes a value for a filter text, so that commas and brackets in it stay part of it. */
+const quoted = (value: string) => `"${value.replace(/[\\"]/g, '\\$&')}"`
+
+/** The filter for catalog items that match any of the terms, or lie in the category. */
+export function catalogSearchOrFilter(
+  terms: readonly string[],
+  categoryAlias: string | null,
+): string {
+  const conditions = [...new Set(terms)]
+    .filter(Boolean)
+    .map((term) => `search_text.ilike.${quoted(`%${term}%`)}`)
+  if (categoryAlias) conditions.push(`category.eq.${quoted(categoryAlias)}`)
+  return conditions.join(',')
+}
 
 /** The newest catalog items, or those that match a search. */
 export async function fetchMemberCatalog(

@@ -1,7 +1,8 @@
 import type { ViewToken } from '@shopify/flash-list'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
+import { useLatestRef } from '@/lib/core/latestRef'
 import {
   GUIDE_VERSION,
   markGuide,
@@ -12,9 +13,13 @@ import type { PostRecord } from '@/lib/feed/postRecords'
 
 /** Picks the one card whose chips get the hint: the first with a category that comes into view. */
 export function useChipHint(showChipHint: boolean) {
-  const [candidate, setCandidate] = useState<string | null>(null)
   const [heldPost, setHeldPost] = useState<string | null>(null)
-  if (showChipHint && !heldPost && candidate) setHeldPost(candidate)
+  // Changes with every card that scrolls by, which must not draw the whole screen anew.
+  const candidate = useRef<string | null>(null)
+  const isLooking = useLatestRef(showChipHint && !heldPost)
+  useEffect(() => {
+    if (showChipHint) setHeldPost((held) => held ?? candidate.current)
+  }, [showChipHint])
 
   const hintPostId = showChipHint ? heldPost : null
   useEffect(() => {
@@ -25,9 +30,11 @@ export function useChipHint(showChipHint: boolean) {
 
   return {
     hintPostId,
-    onViewableItemsChanged: ({ viewableItems }: { viewableItems: ViewToken<PostRecord>[] }) =>
+    onViewableItemsChanged: ({ viewableItems }: { viewableItems: ViewToken<PostRecord>[] }) => {
       // A list that just got shorter may still report rows that are gone.
-      setCandidate(pickChipHintCandidate(viewableItems.filter(({ item }) => item))),
+      candidate.current = pickChipHintCandidate(viewableItems.filter(({ item }) => item))
+      if (isLooking.current) setHeldPost(candidate.current)
+    },
     onDismissCategoryHint: () => markGuide('chipHintDismissed'),
   }
 }

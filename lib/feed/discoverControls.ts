@@ -19,7 +19,7 @@ import {
   spentParams,
   type DiscoverParams,
   type DiscoverState,
-} from '@/lib/feed/discoverSearch'
+} from '@/lib/feed/discoverState'
 import { useGuardedPush } from '@/lib/shell/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 

@@ -5,7 +5,8 @@ import { guestPostTiles, postTile, type PostTile } from '@/lib/feed/discoverTile
 import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
 import { BOT_CANDIDATE_PAGE_SIZE, loadRandomBotRows } from '@/lib/feed/newsSample'
-import { shouldInterleaveBotTiles, type GridFilter } from '@/lib/feed/newsTiles'
+import type { GridFilter } from '@/lib/feed/discoverModes'
+import { shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
 import { afterKeyset, newSeed, type KeysetCursor, type PostRecord } from '@/lib/feed/postRecords'
 
 const PAGE_SIZE = 30

@@ -12,3 +12,11 @@ export type SearchMode = (typeof MODES)[number]['key']
 export type DiscoverMode = SearchMode | 'contests'
 
 export type DiscoverSort = 'random' | 'new' | 'hot'
+
+/** Which posts Discover shows, and in what order. */
+export interface GridFilter {
+  sort: DiscoverSort
+  searchTerm: string
+  cat: string | null
+  scale: string | null
+}

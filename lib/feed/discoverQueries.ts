@@ -1,7 +1,9 @@
 import { useInfiniteQuery, useQuery, type InfiniteData } from '@tanstack/react-query'
 
 import { fetchPublicWebUsers, type PublicCursor } from '@/lib/core/publicReads'
+import { useGuestMode } from '@/lib/core/session'
 import { fetchGuestCatalog, fetchMemberCatalog, type ResultPage } from '@/lib/feed/catalogResults'
+import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import {
   fetchGuestGridPage,
   fetchGuestNewsTiles,
@@ -13,7 +15,8 @@ import {
   type GridPage,
 } from '@/lib/feed/discoverGrid'
 import { searchMembers, type MemberRow } from '@/lib/feed/memberSearch'
-import { shouldInterleaveBotTiles, type GridFilter } from '@/lib/feed/newsTiles'
+import type { GridFilter } from '@/lib/feed/discoverModes'
+import { shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
 import { fetchGuestSalePosts, fetchMemberSalePosts } from '@/lib/feed/salePosts'
 import { uniqueById } from '@/lib/feed/uniqueById'
 
@@ -121,3 +124,25 @@ export function useDiscoverQueries({
     usersPagination: isGuestReader ? usersQ : null,
   }
 }
+
+/** Reads the lists that the mode of the Discover screen shows, and no others. */
+export function useDiscoverResults(discover: DiscoverControls) {
+  const { isGuestReader, isMemberReady } = useGuestMode()
+  const { mode, searchTerm, sort, cat, scale, pendingCategory } = discover
+  return useDiscoverQueries({
+    searchTerm,
+    sort,
+    cat,
+    scale,
+    // Without its category, the grid would show posts that nobody asked for.
+    wantPosts: (mode === 'posts' || mode === 'both') && !pendingCategory,
+    wantSalePosts: mode === 'both' && !pendingCategory,
+    wantCatalog: mode === 'catalog',
+    wantUsers: mode === 'users',
+    wantNewProduct: false,
+    isGuestReader,
+    isMemberReady,
+  })
+}
+
+export type DiscoverResults = ReturnType<typeof useDiscoverResults>

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { useGuestMode } from '@/lib/core/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
-import type { DiscoverResults } from '@/lib/feed/discoverResults'
+import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import {
   decideHint,
   GUIDE_VERSION,

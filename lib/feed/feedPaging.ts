@@ -1,7 +1,6 @@
-import { useInfiniteQuery, type QueryKey } from '@tanstack/react-query'
+import { useInfiniteQuery } from '@tanstack/react-query'
 
 import { useFeatureFlag } from '@/lib/core/featureFlags'
-import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
@@ -10,7 +9,6 @@ import {
   afterKeyset,
   FEED_PAGE_SIZE,
   feedRows,
-  type FeedData,
   type FeedSort,
   type FeedTab,
   type KeysetCursor,
@@ -152,12 +150,4 @@ export function useMemberFeed(tab: FeedTab, sort: FeedSort, seed: SeedHolder) {
     enabled: isMemberReady,
   })
   return { query, queryKey }
-}
-
-/** Forgets all pages but the first, so that a refresh reads only that one. */
-export function cutToFirstPage(queryKey: QueryKey): void {
-  queryClient.setQueryData<Pick<FeedData, 'pages' | 'pageParams'>>(
-    queryKey,
-    (data) => data && { pages: data.pages.slice(0, 1), pageParams: data.pageParams.slice(0, 1) },
-  )
 }

@@ -48,6 +48,7 @@ let backend: TestBackend
 let reader: Member
 let friend: Member
 let news: Member
+/** In the order of the lists, newest first. */
 let friendsPosts: string[]
 let newsPosts: string[]
 
@@ -83,7 +84,7 @@ beforeAll(async () => {
     .throwOnError()
 
   // Each batch has one moment in common, so that only the ids tell its posts apart.
-  friendsPosts = await addPosts(backend, friend, 13, { categories: ['figma'] })
+  friendsPosts = (await addPosts(backend, friend, 13, { categories: ['figma'] })).sort().reverse()
   newsPosts = await addPosts(backend, news, 25)
   await addPosts(backend, stranger, 20)
 }, START_TIMEOUT)
@@ -122,7 +123,7 @@ test.each([true, false])(
     const seen = await allPages('following', 'random', (cursor) =>
       fetchFollowingPage(reader.id, followingView, cursor, signal),
     )
-    expect(seen).toEqual([...friendsPosts].sort().reverse())
+    expect(seen).toEqual(friendsPosts)
   },
 )
 

@@ -1,8 +1,9 @@
 import { useGuestMode } from '@/lib/core/session'
-import { cutToFirstPage, useMemberFeed } from '@/lib/feed/feedPaging'
+import { useMemberFeed } from '@/lib/feed/feedPaging'
 import { useGuestFeed } from '@/lib/feed/guestFeed'
 import { useNewsPosts } from '@/lib/feed/newsFeed'
 import { homeFeedPosts } from '@/lib/feed/newsInterleaving'
+import { cutToFirstPage } from '@/lib/feed/pagedList'
 import type { FeedSort, FeedTab, SeedHolder } from '@/lib/feed/postRecords'
 
 /** The home feed of whoever reads it: its source of pages, and the list to show. */

@@ -49,7 +49,7 @@ export function readInstagramEmbedEvent(
   if (typeof message !== 'object' || message === null) return null
   const { channel: from, type } = message as { channel?: unknown; type?: unknown }
   if (from !== channel) return null
-  return EMBED_EVENTS.find((event) => event === String(type)) ?? null
+  return EMBED_EVENTS.find((event) => event === type) ?? null
 }
 
 function requireReel(reel: InstagramReel): string {

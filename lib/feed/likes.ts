@@ -1,22 +1,17 @@
 import { useMutation } from '@tanstack/react-query'
 
 import { useSessionStore } from '@/lib/core/session'
-import { writeOwnMark } from '@/lib/feed/ownMarks'
-import { patchCachedPost } from '@/lib/feed/postCacheWrites'
-import { postMarkSetter } from '@/lib/feed/postMarks'
+import { ownMarkSetter } from '@/lib/feed/ownMarks'
 import type { PostRecord } from '@/lib/feed/postRecords'
 
 /** The post with or without the reader's like, counted once. */
-export function withLike(post: PostRecord, liked: boolean): PostRecord {
+function withLike(post: PostRecord, liked: boolean): PostRecord {
   if (!!post.liked_by_me === liked) return post
   const like_count = Math.max(0, post.like_count + (liked ? 1 : -1))
   return { ...post, liked_by_me: liked, like_count }
 }
 
-const setLike = postMarkSetter({
-  show: (postId, liked) => patchCachedPost(postId, (post) => withLike(post, liked)),
-  write: (...mark) => writeOwnMark('post_likes', ...mark),
-})
+const setLike = ownMarkSetter('post_likes', withLike)
 
 /** Likes a post, or takes the like back; `liked` is the state before the tap. */
 export function usePostLike() {

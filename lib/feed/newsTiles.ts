@@ -1,13 +1,6 @@
-import type { DiscoverSort } from '@/lib/feed/discoverModes'
+import type { GridFilter } from '@/lib/feed/discoverModes'
 import type { PostTile } from '@/lib/feed/discoverTiles'
 import { interleaveEvery } from '@/lib/feed/newsInterleaving'
-
-export interface GridFilter {
-  sort: DiscoverSort
-  searchTerm: string
-  cat: string | null
-  scale: string | null
-}
 
 /** News tiles belong to the newest posts only, and only while nothing narrows them. */
 export function shouldInterleaveBotTiles({

@@ -2,17 +2,11 @@ import { useMutation } from '@tanstack/react-query'
 
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
-import { writeOwnMark } from '@/lib/feed/ownMarks'
-import { patchCachedPost } from '@/lib/feed/postCacheWrites'
-import { postMarkSetter } from '@/lib/feed/postMarks'
+import { ownMarkSetter } from '@/lib/feed/ownMarks'
 
-const setSave = postMarkSetter({
-  show: (postId, saved) =>
-    patchCachedPost(postId, (post) =>
-      !!post.saved_by_me === saved ? post : { ...post, saved_by_me: saved },
-    ),
-  write: (...mark) => writeOwnMark('saved_posts', ...mark),
-})
+const setSave = ownMarkSetter('saved_posts', (post, saved) =>
+  !!post.saved_by_me === saved ? post : { ...post, saved_by_me: saved },
+)
 
 /** Saves a post, or removes it from the saved ones; `saved` is the state before the tap. */
 export function usePostSave() {

@@ -51,6 +51,8 @@ export function useSlidingHeader(expectedHeight: number) {
   /** For another list in place of the first: it begins at its top. */
   const show = () => {
     lastScrollY.set(0)
+    nearTopSV.set(true)
+    setListNearTop(true)
     barShown.set(true)
     barTranslateY.set(0)
   }

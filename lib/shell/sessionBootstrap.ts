@@ -6,6 +6,7 @@ import { clearAllDrafts } from '@/lib/compose/drafts'
 import { clearShareHandoff } from '@/lib/compose/shareHandoff'
 import { sessionNeedsSecondFactor } from '@/lib/core/authSession'
 import { isAalRequiredError } from '@/lib/core/errors'
+import { prefetchFeatureFlags } from '@/lib/core/featureFlags'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -82,7 +83,9 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     try {
       const mfaRequired = await isSecondFactorDue(session)
       if (!isCurrent()) return
-      const profile = session && !mfaRequired ? await fetchOwnProfile() : null
+      const mayRead = session && !mfaRequired
+      if (mayRead) void prefetchFeatureFlags()
+      const profile = mayRead ? await fetchOwnProfile() : null
       if (isCurrent()) finish(session, profile, mfaRequired)
     } catch (error) {
       if (isCurrent()) fail(session, error)

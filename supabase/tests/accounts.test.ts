@@ -4,42 +4,29 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  ban,
-  block,
+  follow,
+  like,
+  newCast,
   newMember,
   operator,
   outcome,
-  oweSecondFactor,
   publish,
   visitor,
   type AnyClient,
   type Member,
 } from './members'
+import { OWN_FOLDER, SECOND_FACTOR, SUSPENDED } from './refusals'
 
 const TERMS = '2026-10-30'
-const SUSPENDED = 'P0001 此帳號已被停權'
-const SECOND_FACTOR = '42501 需完成兩步驟驗證（AAL2）才能執行此操作'
 
 let backend: TestBackend
-let alice: Member
-let bob: Member
-let blocked: Member
-let banned: Member
-let owing: Member
+let alice: Member, bob: Member
+let blocked: Member, banned: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  alice = await newMember(backend, { username: 'alice' })
-  bob = await newMember(backend, { username: 'bob' })
-  blocked = await newMember(backend, { username: 'blocked' })
-  banned = await newMember(backend, { username: 'banned' })
-  owing = await oweSecondFactor(backend, await newMember(backend, { username: 'owing' }))
-  await block(alice, blocked)
-  await ban(backend, banned)
+  ;({ alice, bob, blocked, banned, owing } = await newCast(backend, 'alice', 'bob'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
-
-const follow = (who: Member, whom: Member) =>
-  who.client.from('follows').insert({ follower_id: who.id, followee_id: whom.id })
 
 describe('onboarding', () => {
   const FORM = {
@@ -223,9 +210,7 @@ describe('profiles', () => {
     expect((await change({ bio: 'defaced' }, alice.id)).data).toEqual([])
     expect(await outcome(change({ avatar_url: `${bob.id}/me.jpg` }))).toBe('ok')
     for (const foreign of [`${alice.id}/me.jpg`, 'https://elsewhere.example/pixel.gif']) {
-      expect(await outcome(change({ avatar_url: foreign }))).toBe(
-        'P0001 image_path 必須在你自己的資料夾下',
-      )
+      expect(await outcome(change({ avatar_url: foreign }))).toBe(OWN_FOLDER)
     }
   })
 })
@@ -241,10 +226,7 @@ describe('deleting an account', () => {
       .from('subscriptions')
       .insert({ subscriber_id: bob.id, target_type: 'profile', target_id: leaving.id })
       .throwOnError()
-    await leaving.client
-      .from('post_likes')
-      .insert({ post_id: kept, user_id: leaving.id })
-      .throwOnError()
+    await like(leaving, kept).throwOnError()
     await leaving.client
       .from('comments')
       .insert({ post_id: kept, author_id: leaving.id, body: 'nice' })

@@ -3,43 +3,23 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { ban, block, newMember, operator, outcome, oweSecondFactor, type Member } from './members'
-import {
-  add,
-  aMomentAgo,
-  freeze,
-  FROZEN,
-  inAnHour,
-  moderate,
-  NOT_FOUND,
-  notices,
-  OFFER,
-  OWN_FOLDER,
-  signedOut,
-  stored,
-  SUSPENDED,
-} from './trades'
+import { newCast, newMember, operator, outcome, signedOut, type Member } from './members'
+import { notices } from './notices'
+import { FROZEN, OWN_FOLDER, SUSPENDED } from './refusals'
+import { add, moderate, stored } from './rows'
+import { aMomentAgo, inAnHour, NOT_FOUND, OFFER } from './trades'
 
 let backend: TestBackend
-let seller: Member
-let buyer: Member
-let rival: Member
-let blocked: Member
-let banned: Member
-let frozen: Member
-let owing: Member
+let seller: Member, buyer: Member, rival: Member
+let blocked: Member, banned: Member, frozen: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  seller = await newMember(backend, { username: 'seller' })
-  buyer = await newMember(backend, { username: 'buyer' })
-  rival = await newMember(backend)
-  blocked = await newMember(backend)
-  banned = await newMember(backend)
-  frozen = await newMember(backend)
-  owing = await oweSecondFactor(backend, await newMember(backend))
-  await block(seller, blocked)
-  await ban(backend, banned)
-  await freeze(backend, frozen)
+  ;({ seller, buyer, rival, blocked, banned, frozen, owing } = await newCast(
+    backend,
+    'seller',
+    'buyer',
+    'rival',
+  ))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

@@ -5,7 +5,10 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 
 import {
   ban,
+  follow,
+  like,
   newMember,
+  newMembers,
   operator,
   outcome,
   oweSecondFactor,
@@ -13,14 +16,13 @@ import {
   visitor,
   type Member,
 } from './members'
+import { notices } from './notices'
 
 let backend: TestBackend
-let member: Member
-let other: Member
+let member: Member, other: Member
 beforeAll(async () => {
   backend = await startBackend()
-  member = await newMember(backend, { username: 'member' })
-  other = await newMember(backend, { username: 'other' })
+  ;({ member, other } = await newMembers(backend, 'member', 'other'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
@@ -45,21 +47,13 @@ describe('awards', () => {
       { badge_code: 'onboarding', tier: null, badge_definitions: { icon: 'rosette' } },
       { badge_code: 'posts_1', tier: 1 },
     ])
-    const notices = async () =>
-      (
-        await member.client
-          .from('notifications')
-          .select('payload')
-          .eq('type', 'badge_earned')
-          .throwOnError()
-      ).data
-    expect(await notices()).toHaveLength(3)
+    expect(await notices(member, 'badge_earned')).toHaveLength(3)
 
     await member.client.from('posts').delete().eq('id', post).throwOnError()
     await publish(member)
     await award()
     expect(await codesOf(member)).toContain('posts_1')
-    expect(await notices()).toHaveLength(3)
+    expect(await notices(member, 'badge_earned')).toHaveLength(3)
   })
 
   test('give all tiers reached at once, and the title of the highest', async () => {
@@ -186,26 +180,17 @@ describe('profile links', () => {
 
 describe('rankings', () => {
   test('rank what others gave, without banned members', async () => {
-    const [star, second, cheat, owing] = [
-      await newMember(backend, { username: 'star' }),
-      await newMember(backend, { username: 'second' }),
-      await newMember(backend, { username: 'cheat' }),
-      await oweSecondFactor(backend, await newMember(backend)),
-    ]
+    const { star, second, cheat } = await newMembers(backend, 'star', 'second', 'cheat')
+    const owing = await oweSecondFactor(backend, await newMember(backend))
     const posts = await Promise.all([star, second, cheat].map((author) => publish(author)))
-    const like = (who: Member, post?: string) =>
-      who.client.from('post_likes').insert({ post_id: post, user_id: who.id }).throwOnError()
     await Promise.all([
-      like(member, posts[0]),
-      like(other, posts[0]),
-      like(member, posts[1]),
-      like(second, posts[1]),
-      like(member, posts[2]),
+      like(member, posts[0]!).throwOnError(),
+      like(other, posts[0]!).throwOnError(),
+      like(member, posts[1]!).throwOnError(),
+      like(second, posts[1]!).throwOnError(),
+      like(member, posts[2]!).throwOnError(),
     ])
-    await member.client
-      .from('follows')
-      .insert({ follower_id: member.id, followee_id: second.id })
-      .throwOnError()
+    await follow(member, second).throwOnError()
     await ban(backend, cheat)
 
     const board = { p_limit: 10, p_metric: 'likes', p_window: 'week' }

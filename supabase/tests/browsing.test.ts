@@ -3,34 +3,27 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { addPost, newMember, operator, type Member } from './members'
+import { addPost, idsOf, like, newMembers, operator, type Member } from './members'
 
 // Posts and listings are found through tables of their own, which follow every change.
 let backend: TestBackend
-let member: Member
-let reader: Member
+let member: Member, reader: Member
 beforeAll(async () => {
   backend = await startBackend()
-  member = await newMember(backend)
-  reader = await newMember(backend)
+  ;({ member, reader } = await newMembers(backend, 'member', 'reader'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
 test('a post is found by its present categories, scale and reactions while it stands', async () => {
-  const hottest = async (filter: object) => {
-    const { data } = await reader.client.rpc('get_discover_hot_posts', filter).throwOnError()
-    return data.map((post: { id: string }) => post.id)
-  }
+  const hottest = async (filter: object) =>
+    idsOf((await reader.client.rpc('get_discover_hot_posts', filter).throwOnError()).data)
   const change = (id: string, values: object) =>
     operator(backend).from('posts').update(values).eq('id', id).throwOnError()
 
   const older = await addPost(backend, member, { categories: ['figma', 'shf'], scale: '1/12' })
   const newer = await addPost(backend, member, { categories: ['figma'] })
   expect(await hottest({ p_cat: 'figma' })).toEqual([newer, older])
-  await reader.client
-    .from('post_likes')
-    .insert({ post_id: older, user_id: reader.id })
-    .throwOnError()
+  await like(reader, older).throwOnError()
   expect(await hottest({ p_cat: 'figma' })).toEqual([older, newer])
   expect(await hottest({ p_cat: 'figma', p_scale: '1/12' })).toEqual([older])
 

@@ -5,6 +5,7 @@ import { START_TIMEOUT } from '@/dev/testing/backend'
 
 import { ban, newMember, outcome, oweSecondFactor, visitor, type Member } from './members'
 import { startBackendWithConsole, type BackendWithConsole } from './operatorConsole'
+import { SECOND_FACTOR } from './refusals'
 
 let backend: BackendWithConsole
 beforeAll(async () => {
@@ -121,9 +122,7 @@ test('who may sync', async () => {
   const banned = await newMember(backend)
   await ban(backend, banned)
   expect(await call(banned)).toBe('ok')
-  expect(await call(await oweSecondFactor(backend, await newMember(backend)))).toBe(
-    '42501 需完成兩步驟驗證（AAL2）才能執行此操作',
-  )
+  expect(await call(await oweSecondFactor(backend, await newMember(backend)))).toBe(SECOND_FACTOR)
   expect(await call({ client: visitor(backend) })).toMatch(/^42501 /)
 })
 

@@ -4,42 +4,28 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  ban,
+  newCast,
   newMember,
   operator,
   outcome,
-  oweSecondFactor,
   publish,
   visitor,
   type AnyClient,
   type Member,
 } from './members'
+import { SUSPENDED } from './refusals'
+import { addCatalogItem } from './rows'
 
 let backend: TestBackend
-let owner: Member
-let other: Member
-let banned: Member
-let owing: Member
+let owner: Member, other: Member
+let banned: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  owner = await newMember(backend)
-  other = await newMember(backend)
-  banned = await newMember(backend)
-  owing = await oweSecondFactor(backend, await newMember(backend))
-  await ban(backend, banned)
+  ;({ owner, other, banned, owing } = await newCast(backend, 'owner', 'other'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
-/** A product of the catalog, approved unless told otherwise. */
-async function addProduct(name: string, values: object = {}): Promise<string> {
-  const { data } = await operator(backend)
-    .from('catalog_items')
-    .insert({ category: 'figma', name, status: 'approved', ...values })
-    .select('id')
-    .single()
-    .throwOnError()
-  return data.id
-}
+const addProduct = (name: string, values?: object) => addCatalogItem(backend, name, values)
 
 const create = (who: Member, values: object = {}) =>
   who.client.rpc('create_my_collection_item', {
@@ -76,7 +62,7 @@ describe('the catalog', () => {
     expect(await outcome(propose(owner.client, owner.id, { status: 'approved' }))).toMatch(
       /^42501 /,
     )
-    expect(await outcome(propose(banned.client, banned.id))).toBe('P0001 此帳號已被停權')
+    expect(await outcome(propose(banned.client, banned.id))).toBe(SUSPENDED)
     expect(await outcome(propose(owing.client, owing.id))).toMatch(/^42501 .*AAL2/)
     expect(await outcome(propose(visitor(backend), owner.id))).toMatch(/^42501 /)
 

@@ -3,27 +3,18 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { ban, block, newMember, outcome, oweSecondFactor, type Member } from './members'
-import { add, freeze, FROZEN, moderate, notices, OFFER, stored, SUSPENDED } from './trades'
+import { newCast, newMember, outcome, type Member } from './members'
+import { notices } from './notices'
+import { FROZEN, SUSPENDED } from './refusals'
+import { add, moderate, stored } from './rows'
+import { OFFER } from './trades'
 
 let backend: TestBackend
-let seller: Member
-let buyer: Member
-let blocked: Member
-let banned: Member
-let frozen: Member
-let owing: Member
+let seller: Member, buyer: Member
+let blocked: Member, banned: Member, frozen: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  seller = await newMember(backend, { username: 'seller' })
-  buyer = await newMember(backend, { username: 'buyer' })
-  blocked = await newMember(backend)
-  banned = await newMember(backend)
-  frozen = await newMember(backend)
-  owing = await oweSecondFactor(backend, await newMember(backend))
-  await block(seller, blocked)
-  await ban(backend, banned)
-  await freeze(backend, frozen)
+  ;({ seller, buyer, blocked, banned, frozen, owing } = await newCast(backend, 'seller', 'buyer'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

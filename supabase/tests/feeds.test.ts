@@ -3,25 +3,29 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { addPost, addPosts, ban, newMember, operator, visitor, type Member } from './members'
+import {
+  addPost,
+  addPosts,
+  ban,
+  follow,
+  idsOf,
+  like,
+  newMember,
+  newMembers,
+  operator,
+  visitor,
+  type Member,
+} from './members'
 
 let backend: TestBackend
-let author: Member
-let reader: Member
-let banned: Member
+let author: Member, reader: Member
 beforeAll(async () => {
   backend = await startBackend()
-  author = await newMember(backend, { username: 'author' })
-  reader = await newMember(backend, { username: 'reader' })
-  banned = await newMember(backend, { username: 'banned' })
-  await ban(backend, banned)
+  const members = await newMembers(backend, 'author', 'reader', 'banned')
+  ;({ author, reader } = members)
+  await ban(backend, members.banned)
 }, START_TIMEOUT)
 afterAll(() => backend.close())
-
-const idsOf = (rows: { id: string }[] | null) => (rows ?? []).map((row) => row.id)
-
-const like = (who: Member, post: string) =>
-  who.client.from('post_likes').insert({ post_id: post, user_id: who.id })
 
 describe('feeds', () => {
   let member: Member
@@ -141,10 +145,7 @@ describe('feeds', () => {
   test('the following tab holds the posts of followees, with their pictures', async () => {
     const fan = await newMember(backend)
     const post = await addPost(backend, author)
-    await fan.client
-      .from('follows')
-      .insert({ follower_id: fan.id, followee_id: author.id })
-      .throwOnError()
+    await follow(fan, author).throwOnError()
     const { data } = await fan.client
       .from('following_posts')
       .select('id, author_id, profiles!posts_author_id_fkey(username), post_images(storage_path)')

@@ -1,13 +1,10 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { START_TIMEOUT } from '@/dev/testing/backend'
 
-import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-
-import { operator, outcome, visitor } from './members'
+import { outcome, visitor } from './members'
+import { startBackendWithConsole, type BackendWithConsole } from './operatorConsole'
 
 /** What members may write by themselves; everything else goes through procedures. */
 const MEMBER_WRITES: Record<string, { insert?: string; update?: string; delete?: true }> = {
@@ -82,32 +79,17 @@ const SIGNED_OUT_PROCEDURES = [
   'get_public_web_users',
 ]
 
-/** Lets the operator ask the catalogs, which no real backend answers over the network. */
-const ASK = `create function ask(p_sql text) returns setof jsonb
-  language plpgsql security definer set search_path = 'public' as $$
-  begin return query execute format('select to_jsonb(answer) from (%s) as answer', p_sql); end $$`
-
-const folder = mkdtempSync(join(tmpdir(), 'grants-'))
-let backend: TestBackend
+let backend: BackendWithConsole
 beforeAll(async () => {
-  cpSync(join('supabase', 'migrations'), folder, { recursive: true })
-  writeFileSync(join(folder, '99990101000000_ask.sql'), ASK)
-  backend = await startBackend(['--sql', folder])
+  backend = await startBackendWithConsole()
 }, START_TIMEOUT)
-afterAll(async () => {
-  await backend.close()
-  rmSync(folder, { recursive: true })
-})
+afterAll(() => backend.close())
 
-async function ask<Row>(sql: string): Promise<Row[]> {
-  const { data } = await operator(backend).rpc('ask', { p_sql: sql }).throwOnError()
-  return data
-}
-
-const names = async (sql: string) => (await ask<{ name: string }>(sql)).map((row) => row.name)
+const names = async (sql: string) =>
+  (await backend.sql<{ name: string }>(sql)).map((row) => row.name)
 
 const relations = () =>
-  ask<{ name: string; kind: string }>(`
+  backend.sql<{ name: string; kind: string }>(`
     select relname as name, case relkind when 'v' then 'view' else 'table' end as kind
     from pg_class where relnamespace = 'public'::regnamespace and relkind in ('r', 'v', 'm', 'p')
     order by 1`)
@@ -131,7 +113,7 @@ test('no column is granted to strangers or to the public besides', async () => {
 })
 
 test('members write exactly the columns that are meant for them', async () => {
-  const rows = await ask<{ name: string; action: string; columns: string | null }>(`
+  const rows = await backend.sql<{ name: string; action: string; columns: string | null }>(`
     select table_name::text as name, lower(privilege_type) as action,
       string_agg(column_name, ' ' order by ordinal_position) as columns
     from information_schema.column_privileges

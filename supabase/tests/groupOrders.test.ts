@@ -3,50 +3,23 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import {
-  ban,
-  block,
-  newMember,
-  operator,
-  outcome,
-  oweSecondFactor,
-  visitor,
-  type Member,
-} from './members'
-import {
-  add,
-  aMomentAgo,
-  freeze,
-  FROZEN,
-  inAnHour,
-  moderate,
-  notices,
-  OWN_FOLDER,
-  signedOut,
-  stored,
-  SUSPENDED,
-} from './trades'
+import { newCast, newMember, operator, outcome, signedOut, visitor, type Member } from './members'
+import { notices } from './notices'
+import { FROZEN, OWN_FOLDER, SUSPENDED } from './refusals'
+import { add, moderate, stored } from './rows'
+import { aMomentAgo, inAnHour } from './trades'
 
 let backend: TestBackend
-let organizer: Member
-let joiner: Member
-let other: Member
-let blocked: Member
-let banned: Member
-let frozen: Member
-let owing: Member
+let organizer: Member, joiner: Member, other: Member
+let blocked: Member, banned: Member, frozen: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  organizer = await newMember(backend)
-  joiner = await newMember(backend)
-  other = await newMember(backend)
-  blocked = await newMember(backend)
-  banned = await newMember(backend)
-  frozen = await newMember(backend)
-  owing = await oweSecondFactor(backend, await newMember(backend))
-  await block(organizer, blocked)
-  await ban(backend, banned)
-  await freeze(backend, frozen)
+  ;({ organizer, joiner, other, blocked, banned, frozen, owing } = await newCast(
+    backend,
+    'organizer',
+    'joiner',
+    'other',
+  ))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

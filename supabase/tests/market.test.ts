@@ -5,55 +5,32 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 
 import {
   addPost,
-  ban,
-  block,
+  newCast,
   newMember,
   operator,
   outcome,
-  oweSecondFactor,
+  signedOut,
   visitor,
   type AnyClient,
   type Member,
 } from './members'
-import {
-  add,
-  freeze,
-  FROZEN,
-  moderate,
-  NOT_FOUND,
-  notices,
-  OFFER,
-  OWN_FOLDER,
-  signedOut,
-  stored,
-  SUSPENDED,
-} from './trades'
+import { notices } from './notices'
+import { FROZEN, OWN_FOLDER, SUSPENDED } from './refusals'
+import { add, addCatalogItem, moderate, stored } from './rows'
+import { NOT_FOUND, OFFER } from './trades'
 
 let backend: TestBackend
-let seller: Member
-let buyer: Member
-let blocked: Member
-let banned: Member
-let frozen: Member
-let owing: Member
+let seller: Member, buyer: Member
+let blocked: Member, banned: Member, frozen: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  seller = await newMember(backend, { username: 'seller' })
-  buyer = await newMember(backend, { username: 'buyer' })
-  blocked = await newMember(backend)
-  banned = await newMember(backend)
-  frozen = await newMember(backend)
-  owing = await oweSecondFactor(backend, await newMember(backend))
-  await block(seller, blocked)
-  await ban(backend, banned)
-  await freeze(backend, frozen)
+  ;({ seller, buyer, blocked, banned, frozen, owing } = await newCast(backend, 'seller', 'buyer'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
 const addListing = (values: object = {}) =>
   add(backend, 'listings', { seller_id: seller.id, ...OFFER, ...values })
-const addProduct = (name: string, values: object = {}) =>
-  add(backend, 'catalog_items', { category: 'figma', name, status: 'approved', ...values })
+const addProduct = (name: string, values?: object) => addCatalogItem(backend, name, values)
 
 const listingOf = (who: Member, values: object = {}) => ({
   ...OFFER,

@@ -36,20 +36,63 @@ export async function newMember(
   return member
 }
 
+/** Members by their usernames. */
+export async function newMembers<Name extends string>(
+  backend: TestBackend,
+  ...names: Name[]
+): Promise<Record<Name, Member>> {
+  const members = await Promise.all(names.map((username) => newMember(backend, { username })))
+  return Object.fromEntries(names.map((name, i) => [name, members[i]])) as Record<Name, Member>
+}
+
+/**
+ * Members by their usernames, and beside them those who are held back: `blocked` by the first one,
+ * `banned`, `frozen` in their trades, and `owing` the second factor.
+ */
+export async function newCast<Name extends string>(
+  backend: TestBackend,
+  first: Name,
+  ...others: Name[]
+) {
+  const members = await newMembers(backend, first, ...others)
+  const held = await newMembers(backend, 'blocked', 'banned', 'frozen', 'owing')
+  await Promise.all([
+    block(members[first], held.blocked),
+    ban(backend, held.banned),
+    freeze(backend, held.frozen),
+  ])
+  return { ...members, ...held, owing: await oweSecondFactor(backend, held.owing) }
+}
+
 /** Somebody who is not signed in. */
 export const visitor = (backend: TestBackend): AnyClient => backend.client()
 
 /** Whom no row rule holds back. */
 export const operator = (backend: TestBackend): AnyClient => backend.operator()
 
-/** Suspends a member, as an operator does. */
-export async function ban(backend: TestBackend, member: Member) {
+/** Suspends a member, as an operator does, or lifts the suspension. */
+export async function ban(backend: TestBackend, member: Member, isBanned = true) {
   await operator(backend)
     .from('profiles')
-    .update({ is_banned: true })
+    .update({ is_banned: isBanned })
     .eq('id', member.id)
     .throwOnError()
 }
+
+/** Freezes a member's trading, as a moderator does. */
+export async function freeze(backend: TestBackend, member: Member) {
+  await operator(backend)
+    .from('profiles')
+    .update({ manual_frozen: true })
+    .eq('id', member.id)
+    .throwOnError()
+}
+
+/** The same member after signing out. */
+export const signedOut = (backend: TestBackend, member: Member): Member => ({
+  ...member,
+  client: visitor(backend),
+})
 
 export async function block(blocker: Member, blocked: Member) {
   await blocker.client
@@ -57,6 +100,9 @@ export async function block(blocker: Member, blocked: Member) {
     .insert({ blocker_id: blocker.id, blocked_id: blocked.id })
     .throwOnError()
 }
+
+export const follow = (who: Member, whom: Member) =>
+  who.client.from('follows').insert({ follower_id: who.id, followee_id: whom.id })
 
 /** Turns on the second factor and signs in anew, so that the member's client owes it. */
 export async function oweSecondFactor(backend: TestBackend, member: Member): Promise<Member> {
@@ -119,6 +165,11 @@ export async function addPost(
   const [id] = await addPosts(backend, author, 1, values)
   return id!
 }
+
+export const like = (who: Member, post: string) =>
+  who.client.from('post_likes').insert({ post_id: post, user_id: who.id })
+
+export const idsOf = (rows: { id: string }[] | null) => (rows ?? []).map((row) => row.id)
 
 /** What became of a request: `ok`, or the code and text of its refusal. */
 export async function outcome(

@@ -3,29 +3,26 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { ban, block, newMember, operator, outcome, visitor, type Member } from './members'
+import {
+  ban,
+  block,
+  follow,
+  newMember,
+  newMembers,
+  operator,
+  outcome,
+  visitor,
+  type Member,
+} from './members'
+import { unreadNotices } from './notices'
 
 let backend: TestBackend
-let alice: Member
-let bob: Member
+let alice: Member, bob: Member
 beforeAll(async () => {
   backend = await startBackend()
-  alice = await newMember(backend, { username: 'alice' })
-  bob = await newMember(backend, { username: 'bob' })
+  ;({ alice, bob } = await newMembers(backend, 'alice', 'bob'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
-
-const follow = (who: Member, whom: Member) =>
-  who.client.from('follows').insert({ follower_id: who.id, followee_id: whom.id })
-
-const unread = async (member: Member) => {
-  const { data } = await member.client
-    .from('notifications')
-    .select('type, payload')
-    .eq('is_read', false)
-    .throwOnError()
-  return data
-}
 
 describe('follows, blocks and bells', () => {
   test('a follow is told once, never to oneself and never across a block', async () => {
@@ -34,11 +31,11 @@ describe('follows, blocks and bells', () => {
     expect(await outcome(follow(fan, star))).toMatch(/^23505 /)
     expect(await outcome(follow(fan, fan))).toMatch(/^42501 /)
     expect(await outcome(follow({ ...fan, id: bob.id }, star))).toMatch(/^42501 /)
-    expect(await unread(star)).toEqual([{ type: 'follow', payload: { actor_id: fan.id } }])
+    expect(await unreadNotices(star)).toEqual([{ type: 'follow', payload: { actor_id: fan.id } }])
 
     await fan.client.from('follows').delete().eq('followee_id', star.id).throwOnError()
     expect(await outcome(follow(fan, star))).toBe('ok')
-    expect(await unread(star)).toHaveLength(1)
+    expect(await unreadNotices(star)).toHaveLength(1)
 
     await block(star, fan)
     expect(await outcome(follow(fan, star))).toMatch(/^23505 /)
@@ -146,14 +143,8 @@ describe('appeals', () => {
     }
     expect(await appeal(member, 'ban')).toBe('P0001 同一處分最多申訴兩次')
 
-    const sanction = (on: boolean) =>
-      operator(backend)
-        .from('profiles')
-        .update({ is_banned: on })
-        .eq('id', member.id)
-        .throwOnError()
-    await sanction(false)
-    await sanction(true)
+    await ban(backend, member, false)
+    await ban(backend, member)
     expect(await appeal(member, 'ban')).toBe('ok')
     await decide(member, 'approved')
     expect(await outcome(follow(member, bob))).toBe('ok')
@@ -170,11 +161,7 @@ describe('appeals', () => {
     const member = await newMember(backend)
     await ban(backend, member)
     await appeal(member, 'ban')
-    await operator(backend)
-      .from('profiles')
-      .update({ is_banned: false })
-      .eq('id', member.id)
-      .throwOnError()
+    await ban(backend, member, false)
     const { data } = await member.client.from('appeals').select('status').throwOnError()
     expect(data).toEqual([{ status: 'closed' }])
   })

@@ -3,29 +3,24 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { newMember, operator, outcome, oweSecondFactor, type Member } from './members'
+import {
+  follow,
+  newMember,
+  newMembers,
+  operator,
+  outcome,
+  oweSecondFactor,
+  type Member,
+} from './members'
+import { unreadNotices } from './notices'
 
 let backend: TestBackend
-let alice: Member
-let bob: Member
+let alice: Member, bob: Member
 beforeAll(async () => {
   backend = await startBackend()
-  alice = await newMember(backend, { username: 'alice' })
-  bob = await newMember(backend, { username: 'bob' })
+  ;({ alice, bob } = await newMembers(backend, 'alice', 'bob'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
-
-const follow = (who: Member, whom: Member) =>
-  who.client.from('follows').insert({ follower_id: who.id, followee_id: whom.id })
-
-const unread = async (member: Member) => {
-  const { data } = await member.client
-    .from('notifications')
-    .select('type, payload')
-    .eq('is_read', false)
-    .throwOnError()
-  return data
-}
 
 describe('notifications', () => {
   test('preferences decide what is stored; notices are read by their owner alone', async () => {
@@ -40,11 +35,11 @@ describe('notifications', () => {
         .throwOnError()
     await prefer(false)
     await follow(fan, star).throwOnError()
-    expect(await unread(star)).toEqual([])
+    expect(await unreadNotices(star)).toEqual([])
 
     await prefer(true)
     await follow(bob, star).throwOnError()
-    expect(await unread(star)).toHaveLength(1)
+    expect(await unreadNotices(star)).toHaveLength(1)
     const read = (who: Member) =>
       who.client.from('notifications').update({ is_read: true }).eq('user_id', star.id).select('id')
     expect((await read(fan)).data).toEqual([])
@@ -85,7 +80,7 @@ describe('announcements', () => {
       link_value: 'x',
     })
     const id = data!.id
-    expect(await unread(bob)).toContainEqual({
+    expect(await unreadNotices(bob)).toContainEqual({
       type: 'announcement',
       payload: { announcement_id: id, message: '新功能' },
     })

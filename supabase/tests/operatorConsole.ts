@@ -9,7 +9,7 @@ import { operator } from './members'
 /** Runs one statement as the owner of the database; rows of a `select` come back as JSON. */
 const CONSOLE = `
   create function public.operator_console(p_sql text) returns jsonb
-  language plpgsql security definer as $$
+  language plpgsql security definer set search_path = '' as $$
   declare
     v_rows jsonb;
   begin

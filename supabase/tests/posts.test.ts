@@ -6,39 +6,27 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 import {
   addPost,
   addPosts,
-  ban,
-  block,
+  idsOf,
+  like,
+  newCast,
   newMember,
   operator,
   outcome,
-  oweSecondFactor,
   publish,
   visitor,
   type Member,
 } from './members'
-
-const SUSPENDED = 'P0001 此帳號已被停權'
+import { OWN_FOLDER, SUSPENDED } from './refusals'
 
 let backend: TestBackend
-let author: Member
-let reader: Member
-let blocked: Member
-let banned: Member
-let owing: Member
+let author: Member, reader: Member
+let blocked: Member, banned: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  author = await newMember(backend, { username: 'author' })
-  reader = await newMember(backend, { username: 'reader' })
-  blocked = await newMember(backend, { username: 'blocked' })
-  banned = await newMember(backend, { username: 'banned' })
-  owing = await oweSecondFactor(backend, await newMember(backend, { username: 'owing' }))
-  await block(author, blocked)
-  await ban(backend, banned)
+  ;({ author, reader, blocked, banned, owing } = await newCast(backend, 'author', 'reader'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
-const like = (who: Member, post: string) =>
-  who.client.from('post_likes').insert({ post_id: post, user_id: who.id })
 const comment = (who: Member, post: string, values: object = { body: 'nice' }) =>
   who.client
     .from('comments')
@@ -49,7 +37,6 @@ const stored = async (post: string) =>
   (await operator(backend).from('posts').select().eq('id', post).single().throwOnError()).data
 const takeDown = (post: string) =>
   operator(backend).from('posts').update({ status: 'removed' }).eq('id', post).throwOnError()
-const idsOf = (rows: { id: string }[] | null) => (rows ?? []).map((row) => row.id)
 
 describe('publishing', () => {
   const image = (changes: object = {}) => ({
@@ -303,7 +290,7 @@ describe('comments', () => {
       expect(await outcome(answer)).toMatch(/^42501 /)
     }
     expect(await outcome(comment(reader, post, { image_path: `${author.id}/x.jpg` }))).toBe(
-      'P0001 image_path 必須在你自己的資料夾下',
+      OWN_FOLDER,
     )
     expect(await outcome(comment(reader, post, { body: null }))).toMatch(/^23514 /)
 

@@ -3,15 +3,13 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { addPost, addPosts, newMember, outcome, type Member } from './members'
+import { addPost, addPosts, newMember, newMembers, outcome, type Member } from './members'
 
 let backend: TestBackend
-let author: Member
-let reader: Member
+let author: Member, reader: Member
 beforeAll(async () => {
   backend = await startBackend()
-  author = await newMember(backend, { username: 'author' })
-  reader = await newMember(backend, { username: 'reader' })
+  ;({ author, reader } = await newMembers(backend, 'author', 'reader'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

@@ -8,7 +8,7 @@ import { challengeFactor, enrolFactor, removeFactor, verifyFactor } from './fact
 import { newPasswordHash, passwordMatches } from './passwords'
 import { fieldsOf, objectField, textField } from './requestBody'
 import { endSessions, isSignOutScope, requestClaims, signedIn, type SignedIn } from './sessions'
-import { changeUser, passwordHashOf } from './users'
+import { changeUser, hasVerifiedFactor, passwordHashOf } from './users'
 
 /** What a signed-in member does with the own account. */
 export function accountRoutes(backend: Backend): Hono {
@@ -25,9 +25,13 @@ export function accountRoutes(backend: Backend): Hono {
     const fields = await fieldsOf(c)
     const email = textField(fields, 'email')
     const password = textField(fields, 'password')
-    const changed = await asMember(c, async (tx, { user }) => {
+    const changed = await asMember(c, async (tx, { user, aal }) => {
       if (email && email.toLowerCase() !== user.email) {
         throw invalidInput('The development backend does not change email addresses')
+      }
+      if (password && aal !== 'aal2' && hasVerifiedFactor(user)) {
+        const message = 'AAL2 session is required to update email or password when MFA is enabled.'
+        throw new AuthError(401, 'insufficient_aal', message)
       }
       if (password && passwordMatches(password, await passwordHashOf(tx, user.id))) {
         const message = 'New password should be different from the old password.'

@@ -97,7 +97,6 @@ describe('sessions', () => {
     await connect(backend.serviceKey).rpc('let_a_minute_pass')
     const stolen = await connect().auth.refreshSession(first)
     expect(stolen.error?.code).toBe('refresh_token_already_used')
-    await connect(backend.serviceKey).rpc('let_a_minute_pass')
     expect((await client.auth.refreshSession()).error?.code).toBe('refresh_token_already_used')
   })
 
@@ -108,6 +107,16 @@ describe('sessions', () => {
     await connect(backend.serviceKey).rpc('let_a_minute_pass')
     const retried = await connect().auth.refreshSession(session)
     expect(retried.data.session?.refresh_token).toBe(next?.refresh_token)
+  })
+
+  test('an answer that comes late ends no token that was given out since', async () => {
+    await newAccount('twotabs@example.com')
+    const { client, session: first } = await signIn('twotabs@example.com')
+    await client.auth.refreshSession()
+    await client.auth.refreshSession()
+    expect((await connect().auth.refreshSession(first)).error).toBeNull()
+    await connect(backend.serviceKey).rpc('let_a_minute_pass')
+    expect((await client.auth.refreshSession()).error).toBeNull()
   })
 
   test('signing out ends the sessions of its scope', async () => {
@@ -221,5 +230,7 @@ test('a second factor raises the session and ends the ones without it', async ()
   expect(owed.data).toMatchObject({ currentLevel: 'aal1', nextLevel: 'aal2' })
   const tooEarly = await later.client.auth.mfa.unenroll({ factorId })
   expect(tooEarly.error?.code).toBe('insufficient_aal')
+  const intruder = await later.client.auth.updateUser({ password: 'another horse' })
+  expect(intruder.error?.code).toBe('insufficient_aal')
   expect((await mfa.unenroll({ factorId })).error).toBeNull()
 })

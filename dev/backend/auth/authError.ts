@@ -1,6 +1,8 @@
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 
+import { isUnfitValue } from '../httpErrors'
+
 /** A refusal in the auth service's own terms; the client reads `code` and `message`. */
 export class AuthError extends Error {
   constructor(
@@ -14,7 +16,8 @@ export class AuthError extends Error {
 
 export const invalidInput = (message: string) => new AuthError(400, 'validation_failed', message)
 
-export function answerAuthError(error: Error, c: Context): Response {
+export function answerAuthError(reason: Error, c: Context): Response {
+  const error = isUnfitValue(reason) ? invalidInput(reason.message) : reason
   if (error instanceof AuthError) {
     return c.json({ code: error.status, error_code: error.code, msg: error.message }, error.status)
   }

@@ -10,6 +10,7 @@ import { AuthError, invalidInput } from './authError'
 import { requiredText, textField, type Fields } from './requestBody'
 import { noteMethod, renewSession, type SessionTokens, type SignedIn } from './sessions'
 import { CHALLENGE_SECONDS } from './settings'
+import { hasVerifiedFactor } from './users'
 
 interface StoredFactor {
   id: string
@@ -23,7 +24,7 @@ export async function enrolFactor(tx: Queries, { user, aal }: SignedIn, fields: 
   }
   const name = textField(fields, 'friendly_name') ?? ''
   const factors = user.factors ?? []
-  if (aal !== 'aal2' && factors.some((factor) => factor.status === 'verified')) {
+  if (aal !== 'aal2' && hasVerifiedFactor(user)) {
     throw new AuthError(403, 'insufficient_aal', 'AAL2 required to enroll a new factor')
   }
   if (name && factors.some((factor) => factor.friendly_name === name)) {

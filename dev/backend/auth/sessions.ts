@@ -95,13 +95,13 @@ export async function refreshSession(backend: Backend, token: string): Promise<S
     if (presented.revoked) {
       const active = await activeRefreshToken(tx, sessionId)
       if (active?.parent === token) next = active.token
-      else if (!presented.reusable) {
+      else if (!active || !presented.reusable) {
         await revokeTokens(tx, sessionId)
         return null
       }
     }
     if (!next) {
-      await revokeTokens(tx, sessionId)
+      await revokeTokens(tx, sessionId, token)
       next = await newRefreshToken(tx, userId, sessionId, token)
     }
     await tx.query(
@@ -146,11 +146,12 @@ async function newRefreshToken(tx: Queries, userId: string, sessionId: string, p
   return token
 }
 
-async function revokeTokens(tx: Queries, sessionId: string) {
+/** Ends all refresh tokens of a session, or one of them. */
+async function revokeTokens(tx: Queries, sessionId: string, token?: string) {
   await tx.query(
     `update auth.refresh_tokens set revoked = true, updated_at = now()
-      where session_id = $1 and not revoked`,
-    [sessionId],
+      where session_id = $1 and not revoked and token = coalesce($2, token)`,
+    [sessionId, token ?? null],
   )
 }
 

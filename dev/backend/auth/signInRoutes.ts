@@ -25,6 +25,9 @@ import {
 import { refreshSession, startSession, type SessionTokens } from './sessions'
 import { confirmEmail, createUser, passwordHashOf, userByEmail } from './users'
 
+/** The client's names for a code that signs in; any of them takes any code. */
+const CODE_TYPES = ['email', 'signup', 'magiclink', 'recovery', 'invite']
+
 /** Every way to a session: mailed codes, passwords, outside providers and refresh tokens. */
 export function signInRoutes(backend: Backend): Hono {
   const { db } = backend
@@ -89,6 +92,9 @@ export function signInRoutes(backend: Backend): Hono {
 
   routes.post('/verify', async (c) => {
     const fields = await fieldsOf(c)
+    if (!CODE_TYPES.includes(requiredText(fields, 'type'))) {
+      throw invalidInput('Unsupported verification type')
+    }
     const hash = textField(fields, 'token_hash')
     if (hash) return c.json(await verify((tx) => redeemHash(tx, hash)))
     const email = emailField(fields)

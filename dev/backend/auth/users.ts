@@ -27,6 +27,9 @@ export interface User {
   created_at: string
 }
 
+export const hasVerifiedFactor = ({ factors = [] }: User): boolean =>
+  factors.some((factor) => factor.status === 'verified')
+
 // Moments that have not come yet are left out, as the hosted service does.
 const USER_JSON = `
   jsonb_strip_nulls(jsonb_build_object(

@@ -2,19 +2,23 @@
 -- for it, so triggers on the published tables announce the keys of changed rows instead.
 create schema if not exists realtime_capture;
 
+-- Equal notices of one transaction would arrive as one, so each has its number.
+create sequence if not exists realtime_capture.notices;
+
 create or replace function realtime_capture.announce() returns trigger
-language plpgsql set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
 declare
   v_new jsonb := case when tg_op <> 'DELETE' then to_jsonb(new) end;
   v_old jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
 begin
   -- The arguments are the names of the key columns.
   perform pg_notify('row_changes', jsonb_build_object(
+    'number', nextval('realtime_capture.notices'),
     'schema', tg_table_schema,
     'table', tg_table_name,
     'type', tg_op,
-    'key', (select jsonb_object_agg(k, v_new -> k) from unnest(tg_argv) k),
-    'old_key', (select jsonb_object_agg(k, v_old -> k) from unnest(tg_argv) k)
+    'key', (select jsonb_object_agg(k, v_new -> k) from unnest(tg_argv) k where v_new is not null),
+    'old_key', (select jsonb_object_agg(k, v_old -> k) from unnest(tg_argv) k where v_old is not null)
   )::text);
   return null;
 end

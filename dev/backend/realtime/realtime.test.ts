@@ -71,6 +71,21 @@ test('a member hears of own rows, with the columns granted; a stranger hears not
   await Promise.all([member.removeAllChannels(), stranger.removeAllChannels()])
 })
 
+test('every change of one transaction is told, and a filter on the key finds deleted rows', async () => {
+  const member = await join()
+  const all = await listen(member)
+  await member.from('notes').insert({ room: 'red', body: 'draft' }).throwOnError()
+  await until(() => all.heard.length === 1)
+  const { id } = all.heard[0]?.new as { id: number }
+  const one = await listen(member, `id=eq.${id}`)
+
+  await member.rpc('rewrite_twice').throwOnError()
+  await member.from('notes').delete().eq('id', id).throwOnError()
+  await until(() => one.heard.length === 3)
+  expect(one.heard.map((change) => change.eventType)).toEqual(['UPDATE', 'UPDATE', 'DELETE'])
+  await member.removeAllChannels()
+})
+
 test.each([
   ['a table that is not published', undefined, 'secrets'],
   ['a column that does not exist', 'x=eq.1', 'notes'],

@@ -128,11 +128,17 @@ function serveClient(socket: WebSocket, version: ProtocolVersion, service: Servi
     }
   }
 
+  // One after the other: a client may leave, join again or close while a join is being checked.
+  let answered = Promise.resolve()
+  const afterwards = (work: () => Promise<void> | void) => {
+    answered = answered
+      .then(work)
+      .catch((error) => console.error('A realtime message failed:', error))
+  }
   socket.on('message', (data, isBinary) => {
     const message = decodeMessage(data, isBinary)
-    if (!message) return
-    answer(message).catch((error) => console.error('A realtime message failed:', error))
+    if (message) afterwards(() => answer(message))
   })
-  socket.on('close', () => [...joined.keys()].forEach(leave))
+  socket.on('close', () => afterwards(() => [...joined.keys()].forEach(leave)))
   socket.on('error', (error) => console.error('A realtime connection failed:', error))
 }

@@ -96,8 +96,13 @@ export function bucketRoutes(backend: Backend): Hono {
   routes.delete('/:id', async (c) => {
     await db.asCaller(await storageCaller(c, backend), async (tx) => {
       await allowDeletes(tx)
+      const id = c.req.param('id')
+      const objects = 'select from storage.objects where bucket_id = $1 limit 1'
+      if ((await tx.query(objects, [id])).rows.length) {
+        throw new StorageError(409, 'InvalidRequest', 'The bucket you tried to delete is not empty')
+      }
       const { rows } = await tx.query('delete from storage.buckets where id = $1 returning id', [
-        c.req.param('id'),
+        id,
       ])
       if (!rows.length) throw bucketNotFound()
     })

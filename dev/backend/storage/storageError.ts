@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 
+import { isUnfitValue } from '../httpErrors'
 import { InvalidToken } from '../tokens'
 
 /** A refusal in the storage service's own terms; `status` travels in the body. */
@@ -29,6 +30,7 @@ function asStorageError(error: Error): StorageError {
   if (error instanceof InvalidToken) {
     return new StorageError(403, 'Unauthorized', error.expired ? 'jwt expired' : 'invalid JWT')
   }
+  if (isUnfitValue(error)) return invalidRequest(error.message)
   const code = 'code' in error && typeof error.code === 'string' ? error.code : ''
   // Clients get little more than the code; the whole reason is for whoever develops the rules.
   if (code) console.warn(`The database refused a storage request: ${error.message} (${code})`)

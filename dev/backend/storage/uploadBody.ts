@@ -9,9 +9,14 @@ export interface Upload {
   userMetadata: unknown
 }
 
+const UNKNOWN_TYPE = 'application/octet-stream'
+
+/** Types go into headers later, which take no other letters. */
+const TYPE = /^[\x20-\x7e]+$/
+
 /** A file as the client sends it: the plain bytes, or a form from browsers that hold a `Blob`. */
 export async function readUpload(request: HonoRequest): Promise<Upload> {
-  const contentType = request.header('content-type') ?? 'application/octet-stream'
+  const contentType = request.header('content-type') ?? UNKNOWN_TYPE
   if (contentType.startsWith('multipart/form-data')) return readForm(request)
   const metadata = request.header('x-metadata')
   return {
@@ -31,8 +36,9 @@ async function readForm(request: HonoRequest): Promise<Upload> {
   const { cacheControl: seconds, metadata } = form
   return {
     bytes: new Uint8Array(await file.arrayBuffer()),
-    contentType: file.type || 'application/octet-stream',
-    cacheControl: typeof seconds === 'string' ? `max-age=${seconds}` : 'no-cache',
+    contentType: TYPE.test(file.type) ? file.type : UNKNOWN_TYPE,
+    cacheControl:
+      typeof seconds === 'string' && /^\d+$/.test(seconds) ? `max-age=${seconds}` : 'no-cache',
     userMetadata: typeof metadata === 'string' ? parseMetadata(metadata) : null,
   }
 }

@@ -45,8 +45,8 @@ function samplePosts(pictures: PostImageRecord[]): PostRecord[] {
   const posts: Partial<PostRecord>[] = [
     {
       caption: '窗邊的晨光剛好。感謝 @yuki_figs 借的場景！',
-      categories: ['figma', 'shf'],
-      scale: '1/12',
+      categories: ['nendoroid', 'shf'],
+      scale: '6吋',
       hashtags: ['晨光', '窗邊攝影'],
       like_count: 128,
       comment_count: 14,
@@ -60,7 +60,7 @@ function samplePosts(pictures: PostImageRecord[]): PostRecord[] {
             brand: 'Atelier',
             scale: '1/12',
             series: 'Silver Order',
-            category: 'figma',
+            category: 'nendoroid',
           },
         },
       ],
@@ -101,7 +101,7 @@ function samplePosts(pictures: PostImageRecord[]): PostRecord[] {
         avatar_url: null,
       },
       author_id: READER,
-      categories: ['gi_joe', 'metal_build', 'shf', 'figma', 'mafex', 'nendoroid'],
+      categories: ['gijoe', 'metal_build', 'shf', 'figma', 'mafex', 'nendoroid'],
       hashtags: ['averyveryverylonghashtagthatnobodyreadstotheendbutsomebodywrote', '夜景'],
       scale: '1/12',
       like_count: 128345,

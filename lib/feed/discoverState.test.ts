@@ -9,7 +9,7 @@ import {
   spentParams,
   type DiscoverParams,
   type DiscoverState,
-} from '@/lib/feed/discoverSearch'
+} from '@/lib/feed/discoverState'
 
 const LISTED = [{ value: 'figma' }]
 /** What an earlier visit left behind. */

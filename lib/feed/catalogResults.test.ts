@@ -1,4 +1,4 @@
-import { catalogSearchOrFilter } from './catalogSearchFilter'
+import { catalogSearchOrFilter } from './catalogResults'
 
 test.each([
   [['abc', 'abc', ''], 'xyz', 'search_text.ilike."%abc%",category.eq."xyz"'],

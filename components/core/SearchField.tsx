@@ -1,0 +1,36 @@
+import type { ComponentProps } from 'react'
+import { useTranslation } from 'react-i18next'
+
+import { IconButton } from '@/components/core/IconButton'
+import { TextField } from '@/components/core/TextField'
+
+interface SearchFieldProps extends Omit<ComponentProps<typeof TextField>, 'icon' | 'right'> {
+  value: string
+  onChangeText: (text: string) => void
+}
+
+/** A field for what to look for, with a button that empties it. */
+export function SearchField(props: SearchFieldProps) {
+  const { t } = useTranslation('wanted')
+  return (
+    <TextField
+      icon="search"
+      autoCapitalize="none"
+      autoCorrect={false}
+      returnKeyType="search"
+      {...props}
+      right={
+        props.value !== '' && (
+          <IconButton
+            icon="close-circle"
+            iconSize={18}
+            iconClassName="text-muted"
+            label={t('create.clear')}
+            onPress={() => props.onChangeText('')}
+            className="-mr-3"
+          />
+        )
+      }
+    />
+  )
+}
