@@ -1,5 +1,7 @@
 import type { ExpoConfig } from 'expo/config'
 
+import palette from './lib/core/palette.json'
+
 const config: ExpoConfig = {
   name: '雲櫃手記',
   slug: 'tandrelix',
@@ -8,9 +10,28 @@ const config: ExpoConfig = {
   orientation: 'default',
   userInterfaceStyle: 'automatic',
   platforms: ['android', 'web'],
-  android: { package: 'com.tandrelix.app' },
+  icon: './assets/brand/icon.png',
+  android: {
+    package: 'com.tandrelix.app',
+    adaptiveIcon: {
+      foregroundImage: './assets/brand/icon-foreground.png',
+      backgroundColor: palette.light.accent,
+    },
+  },
   web: { bundler: 'metro', output: 'single' },
-  plugins: [['expo-router', { root: './routes' }]],
+  plugins: [
+    [
+      'expo-splash-screen',
+      {
+        image: './assets/brand/splash.png',
+        imageWidth: 120,
+        backgroundColor: palette.light.paper,
+        dark: { backgroundColor: palette.dark.paper },
+      },
+    ],
+    ['expo-notifications', { icon: './assets/brand/notification.png', color: palette.light.accent }],
+    ['expo-router', { root: './routes' }],
+  ],
   experiments: { typedRoutes: true, reactCompiler: true },
   extra: {
     sentryDsn: process.env.EXPO_PUBLIC_SENTRY_DSN || undefined,

@@ -9,9 +9,9 @@ import stopApp from '@/e2e/setup/stop'
 
 import { SLOWDOWN, slowPage } from './slowPhone'
 
-const STARTS = 9
+const READERS = 5
+const VISITS = 6
 const LIKES = 5
-const CARDS = 200
 
 const MOST_TIMES_EMPTY = 1.5
 const MOST_FRAME_MS = 50
@@ -19,6 +19,7 @@ const MOST_USUAL_FRAME_MS = 17
 
 const EMPTY_APP = join(__dirname, 'emptyApp')
 const LIKE_BUTTON = '[aria-label="Like"]'
+const EMPTY_TEXT = '#root [dir]'
 
 export async function run(): Promise<void> {
   console.log('Building the app and an empty one …')
@@ -48,23 +49,46 @@ async function openFeed() {
 
 const openEmptyApp = async () => slowPage(await openApp('about:blank'))
 
+/**
+ * A first visit compiles the script. A phone gets it compiled, as a browser has it from the third
+ * visit on.
+ */
 async function measureStart(emptyUrl: string): Promise<void> {
-  const app: number[] = []
-  const empty: number[] = []
-  // They take turns, so that a busy moment of the machine meets both.
-  for (let n = 0; n < STARTS; n++) {
-    for (const [times, open, url, sight] of [
-      [empty, openEmptyApp, emptyUrl, '#root [dir]'],
-      [app, openFeed, process.env.APP_URL!, LIKE_BUTTON],
-    ] as const) {
+  const empty = {
+    open: openEmptyApp,
+    url: emptyUrl,
+    sight: EMPTY_TEXT,
+    first: [] as number[],
+    later: [] as number[],
+  }
+  const app = {
+    open: openFeed,
+    url: process.env.APP_URL!,
+    sight: LIKE_BUTTON,
+    first: [] as number[],
+    later: [] as number[],
+  }
+  for (let reader = 0; reader < READERS; reader++) {
+    // They take turns, so that a busy moment of the machine meets both.
+    for (const { open, url, sight, first, later } of [empty, app]) {
       const phone = await open()
-      times.push(await phone.timeToSee(sight, url))
+      first.push(await phone.timeToSee(sight, url))
+      for (let visit = 2; visit <= VISITS; visit++) {
+        await phone.page.waitForLoadState('networkidle')
+        const time = await phone.timeToSee(sight, url)
+        if (visit > 3) later.push(time)
+      }
       await phone.close()
     }
   }
-  const times = median(app) / median(empty)
-  print('First text of the empty app', ms(median(empty)))
-  print('First card', ms(median(app)), `${times.toFixed(1)} times that`, times <= MOST_TIMES_EMPTY)
+  for (const [name, visits] of [
+    ['First card, on the first visit', 'first'],
+    ['First card, with the script compiled', 'later'],
+  ] as const) {
+    const [time, emptyTime] = [median(app[visits]), median(empty[visits])]
+    const remark = `${(time / emptyTime).toFixed(1)} times the ${ms(emptyTime)} of an empty app`
+    print(name, ms(time), remark, time <= MOST_TIMES_EMPTY * emptyTime)
+  }
 }
 
 async function measureFeed(): Promise<void> {
@@ -92,23 +116,20 @@ async function measureFeed(): Promise<void> {
   print('Cards rendered by a like', String(rendered), '', rendered === 1)
 
   Object.assign(requests, { data: 0, pictures: 0, pages: 0 })
-  let cards = 0
-  const frames = await phone.framesWhile(async () => {
-    while (cards < CARDS) {
-      await phone.scrollTo(cards ? 'top' : 'bottom')
-      cards += posts
-    }
-  })
-  printFrames(`Frames while ${cards} cards scroll by`, frames)
   const perPage = (count: number) => (count / requests.pages).toFixed(1)
-  print('Requests per page', perPage(requests.data), `and ${perPage(requests.pictures)} pictures`)
+  const frames = await phone.framesWhile(async () => {
+    await phone.scrollTo('bottom')
+    print('Requests per page', perPage(requests.data), `and ${perPage(requests.pictures)} pictures`)
+    await phone.scrollTo('top')
+  })
+  printFrames(`Frames while ${2 * posts} cards scroll by`, frames)
   await phone.close()
 }
 
 /** What the browser needs for a list that has next to nothing to draw. */
 async function measurePlainList(emptyUrl: string): Promise<void> {
   const phone = await openEmptyApp()
-  await phone.timeToSee('#root [dir]', `${emptyUrl}/list`)
+  await phone.timeToSee(EMPTY_TEXT, `${emptyUrl}/list`)
   printFrames(
     'The same in a list of plain views',
     await phone.framesWhile(() => phone.scrollTo('bottom')),

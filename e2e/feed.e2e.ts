@@ -2,7 +2,7 @@ import type { Session } from '@supabase/supabase-js'
 import type { Page, Route } from 'playwright-core'
 
 import { closeBrowser, openApp } from './app'
-import { openAppAs, pullDown, scrollTo, signIn } from './members'
+import { openAppAs, operator, pullDown, scrollTo, signIn } from './members'
 
 let mika: Session
 beforeAll(async () => {
@@ -47,18 +47,25 @@ test('a guest reads the feed in every order and signs in for the rest', async ()
 test('a member pulls down for a new random order, which stays while another tab is open', async () => {
   const { page } = await openAppAs(mika)
   const first = await requestOf(page, 'get_discover_random_posts', () => likeButton(page).waitFor())
-  const order = page.waitForResponse('**/rpc/get_discover_random_posts')
-  const cards = page.waitForResponse('**/rpc/get_feed_posts_by_ids')
+  const order = page.waitForResponse(
+    (response) =>
+      response.url().endsWith('get_discover_random_posts') &&
+      response.request().postDataJSON().p_seed !== first.p_seed,
+  )
   const second = await requestOf(page, 'get_discover_random_posts', () => pullDown(page))
   expect(second).toEqual({ ...first, p_seed: expect.any(String) })
   expect(second.p_seed).not.toBe(first.p_seed)
 
   const [top] = (await (await order).json()) as { id: string }[]
-  const posts = (await (await cards).json()) as { id: string; profiles: { username: string } }[]
-  const { username } = posts.find((post) => post.id === top!.id)!.profiles
+  const { data: author } = await operator()
+    .from('posts')
+    .select('profiles!posts_author_id_fkey(username)')
+    .eq('id', top!.id)
+    .single<{ profiles: { username: string } }>()
+    .throwOnError()
   const topCard = button(page, /@/)
     .first()
-    .filter({ hasText: `@${username}` })
+    .filter({ hasText: `@${author.profiles.username}` })
   await topCard.waitFor()
 
   const readAgain = jest.fn()

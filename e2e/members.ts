@@ -4,14 +4,18 @@ import type { Browser, Locator, Page } from 'playwright-core'
 import { settings } from '../lib/core/settings'
 import { mailedCode, openApp } from './app'
 
+const withoutStorage = { auth: { persistSession: false, autoRefreshToken: false } }
+
+/** A client that no row rule holds back. */
+export const operator = () =>
+  createClient(process.env.BACKEND_URL!, process.env.SERVICE_KEY!, withoutStorage)
+
 /** Signs in a member of the demo community without going through the screens. */
 export async function signIn(name: string): Promise<Session> {
   const email = `${name}@tandrelix.example`
-  const options = { auth: { persistSession: false, autoRefreshToken: false } }
-  const operator = createClient(process.env.BACKEND_URL!, process.env.SERVICE_KEY!, options)
-  const link = await operator.auth.admin.generateLink({ type: 'magiclink', email })
+  const link = await operator().auth.admin.generateLink({ type: 'magiclink', email })
   if (link.error) throw link.error
-  const { auth } = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, options)
+  const { auth } = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, withoutStorage)
   const { data, error } = await auth.verifyOtp({
     email,
     token: link.data.properties.email_otp,

@@ -6,7 +6,7 @@ import { TOS_VERSION } from '../lib/core/constants'
 import { settings } from '../lib/core/settings'
 import { SECOND_FACTOR } from '../supabase/seed/people'
 import { closeBrowser, openApp } from './app'
-import { enterMailedCode, openAppAs, signIn } from './members'
+import { enterMailedCode, openAppAs, operator, signIn } from './members'
 
 afterAll(closeBrowser)
 
@@ -62,12 +62,10 @@ test('no page opens before the second factor', async () => {
 
 test('changed terms ask for consent again, and a permission can be withdrawn there', async () => {
   const session = await signIn('ahao')
-  const operator = createClient(process.env.BACKEND_URL!, process.env.SERVICE_KEY!, {
-    auth: { persistSession: false, autoRefreshToken: false },
-  })
-  const ownProfile = () => operator.from('profiles').select('tos_version').eq('id', session.user.id)
+  const ownProfile = () =>
+    operator().from('profiles').select('tos_version').eq('id', session.user.id)
   const current = await ownProfile().single().throwOnError()
-  await operator
+  await operator()
     .from('profiles')
     .update({ tos_version: '2020-01-01' })
     .eq('id', session.user.id)

@@ -56,6 +56,8 @@ export async function serveBuild(build: string): Promise<Server> {
     const file = join(build, path)
     const found = existsSync(file) && statSync(file).isFile() ? file : join(build, 'index.html')
     response.setHeader('Content-Type', TYPES[extname(found)] ?? 'application/octet-stream')
+    // Their names change with their content.
+    if (path.startsWith('/_expo/')) response.setHeader('Cache-Control', 'max-age=31536000')
     createReadStream(found).pipe(response)
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -83,9 +85,12 @@ export function exportApp(
   const folder = mkdtempSync(join(tmpdir(), 'tandrelix-build-'))
   process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
   const build = join(folder, 'build')
+  const options = ['--platform', platform, '--output-dir', build]
+  // As for a release: without a map beside it, the bytecode holds what is needed to debug it.
+  if (platform === 'android') options.push('--source-maps')
   const { status } = spawnSync(
     process.execPath,
-    [require.resolve('expo/bin/cli'), 'export', '--platform', platform, '--output-dir', build],
+    [require.resolve('expo/bin/cli'), 'export', ...options],
     {
       cwd: project,
       stdio: ['ignore', 'ignore', 'inherit'],

@@ -2,13 +2,15 @@ import { createClient } from '@supabase/supabase-js'
 import { AppState } from 'react-native'
 
 import type { Database } from './database.types'
+import { rememberedStorage } from './rememberedStorage'
 import { secureStorage } from './secureStorage'
 import { settings } from './settings'
 
 /** The one signed-in client: it keeps the member's session and refreshes it. */
 export const supabase = createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {
   auth: {
-    storage: secureStorage,
+    // The client reads its session for every request, and the key store takes its time.
+    storage: rememberedStorage(secureStorage),
     persistSession: true,
     autoRefreshToken: true,
     detectSessionInUrl: false,

@@ -68,8 +68,8 @@ export const PRODUCTS: Record<string, Product> = {
     versionOf: 'hakujun',
     scene: ['mecha', 'sky', 'stand', 'studio', '3:4'],
   },
-  guren: {
-    name: '紅蓮重裝機',
+  akamine: {
+    name: '赤嶺重裝機',
     brand: '星港模型',
     series: '空港防衛線',
     category: 'thirtymm',

@@ -1,11 +1,11 @@
 import { randomFrom, type Random } from '../random'
 
 import { develop } from './lens'
-import { expose, type Exposure } from './light'
+import { expose } from './light'
 import { Mesh } from './mesh'
 import { PORTRAIT, type PhotoOrder } from './photo'
-import type { Paint, Pose, Subject } from './scene'
-import { dot, standing, subtract, type Vector } from './space'
+import type { Subject } from './scene'
+import { dot, subtract, type Vector } from './space'
 import { dress } from './stages'
 import { bike } from './subjects/bike'
 import { car } from './subjects/car'
@@ -17,9 +17,10 @@ import { knight } from './subjects/knight'
 import { mecha } from './subjects/mecha'
 import { packaging } from './subjects/packaging'
 import { trooper } from './subjects/trooper'
+import type { Sculptor } from './subjects/sculptor'
 import { ship } from './subjects/ship'
 import { Palette } from './surfaces'
-import { viewOf, type View } from './view'
+import { survey, viewOf, type Sight, type View } from './view'
 
 const SUBJECTS: Record<Subject, Sculptor> = {
   mecha,
@@ -35,27 +36,16 @@ const SUBJECTS: Record<Subject, Sculptor> = {
   box: packaging,
 }
 
-/** Builds a subject, and says how high it flies and where its soles are, if not at its lowest. */
-type Sculptor = (
-  mesh: Mesh,
-  palette: Palette,
-  paint: Paint,
-  pose: Pose,
-  random: Random,
-  design: Random,
-) => { lift: number; soles?: number }
-
 /** Builds the scene, photographs it and answers the pixels, three bytes each. */
 export function takePhoto({ scene, shot }: PhotoOrder, size: [number, number]): Buffer {
   const [subject, paint, pose, stage] = scene
   const name = scene.join(' ')
   const random = randomFrom(`${name} ${shot}`)
   const palette = new Palette()
-  const figure = new Mesh()
-  const design = randomFrom(`design of ${subject} ${paint}`)
-  const { lift, soles } = SUBJECTS[subject](figure, palette, paint, pose, random, design)
   const mesh = new Mesh()
-  mesh.put(figure, standing([0, lift - (soles ?? figure.lowest()), 0]))
+  const design = randomFrom(`design of ${subject} ${paint}`)
+  const { lift, soles } = SUBJECTS[subject](mesh, palette, paint, pose, random, design)
+  mesh.raise(lift - (soles ?? mesh.lowest()))
   const bounds = boundsOf(mesh)
   const scenery = dress(stage, mesh, palette, randomFrom(`stage of ${name}`))
   const { eye, target, roll, middle } =
@@ -63,15 +53,18 @@ export function takePhoto({ scene, shot }: PhotoOrder, size: [number, number]): 
       ? portrait(subject, bounds, random)
       : frame(subject, bounds, shot, size, random)
   const view = viewOf(eye, target, roll, LENS, size)
-  const exposure = expose(mesh, palette.surfaces, view, scenery.lighting, scenery.floor)
-  const focus = focusOf(exposure, view, middle)
+  const sight = survey(mesh, view)
+  const focus = focusOf(sight, view, middle)
   // Close to a small thing one stops down, or nothing would be sharp.
   const aperture = scenery.aperture * Math.min(1, focus / 5.5)
-  return develop(exposure, view, focus, aperture, scenery.specks, scenery.style, random)
+  const lens = { focus, opening: aperture * view.focal }
+  const { lighting, floor, specks, style } = scenery
+  const exposure = expose(mesh, palette.surfaces, view, sight, lighting, floor, lens)
+  return develop(exposure, view, lens, specks, style, random)
 }
 
 /** How far away the near side of the subject is, around its middle. */
-function focusOf({ depth }: Exposure, view: View, middle: Vector): number {
+function focusOf({ depth }: Sight, view: View, middle: Vector): number {
   const { width, height, focal, right, up, forward } = view
   const from = subtract(middle, view.eye)
   const far = dot(from, forward)

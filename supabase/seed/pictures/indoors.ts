@@ -63,22 +63,8 @@ export function workbench(mesh: Mesh, palette: Palette, random: Random, side: nu
       random.pick(['#c8402f', '#e0a33c', '#3d6fa8', '#4f8f6b', '#e8e2d6', '#7a5aa0']),
       0.5,
     )
-    mesh.tube(
-      at,
-      [
-        [[0, 0.02, 0], 0.12],
-        [[0, 0.19, 0], 0.12],
-      ],
-      color,
-    )
-    mesh.tube(
-      at,
-      [
-        [[0, 0.2, 0], 0.1],
-        [[0, 0.28, 0], 0.1],
-      ],
-      palette.add('#f0ede6', 0.4),
-    )
+    mesh.rod(at, [0.02, 0.19], [0.12, 0.12], color)
+    mesh.rod(at, [0.2, 0.28], [0.1, 0.1], palette.add('#f0ede6', 0.4))
   }
   for (let i = 0; i < 5; i++) {
     const book = turned(standing([side * 2.1, 0.08 + i * 0.15, -2.6]), 0, random.between(-12, 12))
@@ -138,14 +124,7 @@ export function cabinet(mesh: Mesh, palette: Palette, random: Random) {
         ],
         paint,
       )
-    mesh.tube(
-      at,
-      [
-        [[0, tall * 0.5, 0], 0.13],
-        [[0, tall * 0.82, 0], 0.15],
-      ],
-      palette.add('#e8e2d6', 0.3),
-    )
+    mesh.rod(at, [tall * 0.5, tall * 0.82], [0.13, 0.15], palette.add('#e8e2d6', 0.3))
     mesh.ball(moved(at, 0, tall, 0), [0.11, 0.12, 0.11], paint)
     mesh.tube(
       at,

@@ -12,6 +12,20 @@ export interface Speck {
   size: number
 }
 
+export interface Lens {
+  /** How far away things are sharp. */
+  focus: number
+  /** Its opening in pixels. */
+  opening: number
+}
+
+/** How many pixels wide a lens makes a point that is so far away. */
+export const blurOf = ({ focus, opening }: Lens, far: number): number =>
+  Math.max(0, Math.abs(1 / focus - (far === Infinity ? 0 : 1 / far)) * opening - 1.8)
+
+/** From here on nothing is left of a point's own colour, but only of its surroundings'. */
+export const LOST = 4
+
 export interface Development {
   brightness: number
   contrast: number
@@ -28,16 +42,13 @@ const SMALL = 4
 export function develop(
   exposure: Exposure,
   view: View,
-  focus: number,
-  aperture: number,
+  lens: Lens,
   specks: Speck[],
   style: Development,
   random: Random,
 ): Buffer {
   const { color, depth } = exposure
-  const { width, height, focal } = view
-  const blurAt = (far: number) =>
-    Math.max(0, Math.abs(1 / focus - (far === Infinity ? 0 : 1 / far)) * aperture * focal - 1.8)
+  const { width, height } = view
 
   const w = Math.ceil(width / SMALL)
   const h = Math.ceil(height / SMALL)
@@ -49,8 +60,8 @@ export function develop(
       const to = ((y >> 2) * w + (x >> 2)) * 4
       // Sharp things keep their colours to themselves.
       const far = depth[i]!
-      const weight =
-        far < focus * 0.98 && blurAt(far) < 2 ? 0.0005 : Math.min(1, 0.002 + blurAt(far) / 5)
+      const blur = blurOf(lens, far)
+      const weight = far < lens.focus * 0.98 && blur < 2 ? 0.0005 : Math.min(1, 0.002 + blur / 5)
       const r = color[i * 3]!
       const g = color[i * 3 + 1]!
       const b = color[i * 3 + 2]!
@@ -71,12 +82,12 @@ export function develop(
 
   for (let y = 0, i = 0; y < height; y++) {
     for (let x = 0; x < width; x++, i++) {
-      const blur = blurAt(depth[i]!)
+      const blur = blurOf(lens, depth[i]!)
       if (blur <= 0.5) continue
       // From one level of blur to the next.
-      const place = blur < 4 ? 0 : blur < 12 ? (blur - 4) / 8 : Math.min(2, 1 + (blur - 12) / 18)
+      const place = blur < LOST ? 0 : blur < 12 ? (blur - 4) / 8 : Math.min(2, 1 + (blur - 12) / 18)
       const low = Math.min(1, Math.floor(place))
-      const sharp = blur < 4 ? (blur - 0.5) / 3.5 : 1
+      const sharp = blur < LOST ? (blur - 0.5) / 3.5 : 1
       for (let k = 0; k < 3; k++) {
         const a = sample(levels[low]!, w, h, x, y, k)
         const b = sample(levels[low + 1]!, w, h, x, y, k)
@@ -85,7 +96,7 @@ export function develop(
       }
     }
   }
-  for (const speck of specks) drawSpeck(exposure, view, speck, blurAt)
+  for (const speck of specks) drawSpeck(exposure, view, speck, lens)
   return finish(exposure, halo, view, style, random.whole(0, 255))
 }
 
@@ -144,12 +155,7 @@ function sample(
   return above * (1 - t) + below * t
 }
 
-function drawSpeck(
-  { color, depth }: Exposure,
-  view: View,
-  speck: Speck,
-  blurAt: (far: number) => number,
-) {
+function drawSpeck({ color, depth }: Exposure, view: View, speck: Speck, lens: Lens) {
   const { width, height, focal } = view
   const from = subtract(speck.at, view.eye)
   const far = dot(from, view.forward)
@@ -157,7 +163,7 @@ function drawSpeck(
   const cx = width / 2 + (dot(from, view.right) / far) * focal
   const cy = height / 2 - (dot(from, view.up) / far) * focal
   const own = (speck.size / far) * focal
-  const radius = Math.min(own + blurAt(far) * 0.62, width * 0.09)
+  const radius = Math.min(own + blurOf(lens, far) * 0.62, width * 0.09)
   // The same light on a larger disc.
   const strength = Math.min(1, Math.max(0.1, (own / radius) ** 2 * 6))
   for (let y = Math.max(0, Math.floor(cy - radius)); y <= Math.min(height - 1, cy + radius); y++) {

@@ -1,10 +1,11 @@
+import { blurOf, LOST, type Lens } from './lens'
 import type { Mesh } from './mesh'
 import { hills, rough } from './noise'
 import { cornersOf, unshaded } from './shade'
 import { unit, type Vector } from './space'
 import type { Surface } from './surfaces'
 import { paintFloor, paintPattern, type Floor } from './textures'
-import { castShadow, look, mirrored, type Shadow, type Sight, type View } from './view'
+import { castShadow, FLOOR, look, mirrored, type Shadow, type Sight, type View } from './view'
 
 export interface Lighting {
   key: Vector
@@ -35,23 +36,29 @@ export interface Exposure {
 /** A white card beside the camera gives back some of the key light. */
 const REFLECTOR = 0.13
 const SHADOW_REACH = 2.6
-const FLOOR = -2
+const PINHOLE: Lens = { focus: 1, opening: 0 }
 
-/** Takes the picture without a lens: sharp everywhere, in linear colours. */
+/** Takes the picture in linear colours; the lens only blurs it later, but lost detail is spared. */
 export function expose(
   mesh: Mesh,
   surfaces: Surface[],
   view: View,
+  sight: Sight,
   lighting: Lighting,
   floor: Floor,
+  lens: Lens,
 ): Exposure {
   const shadow = castShadow(mesh, lighting.key, SHADOW_REACH)
-  const reflection =
-    floor.mirror > 0
-      ? shadeAll(mesh, surfaces, mirrored(view, 2), lighting, floor, shadow)
-      : undefined
-  if (reflection && floor.kind !== 'plain') smear(reflection.color, Math.ceil(view.width / 2))
-  return shadeAll(mesh, surfaces, view, lighting, floor, shadow, reflection)
+  const shade = (from: View, seen: Sight, through: Lens, reflection?: Float32Array) =>
+    shadeAll(seen, surfaces, from, lighting, floor, shadow, through, reflection)
+  let reflection: Float32Array | undefined
+  if (floor.mirror > 0) {
+    const below = mirrored(view, 2)
+    reflection = shade(below, look(mesh, below), PINHOLE)
+    if (floor.kind !== 'plain') smear(reflection, below.width)
+  }
+  const color = shade(view, sight, lens, reflection)
+  return { color, depth: sight.depth, edges: outlines(sight, view.width) }
 }
 
 /** Rough ground draws reflections out towards the viewer. */
@@ -73,17 +80,16 @@ function smear(color: Float32Array, width: number) {
 }
 
 function shadeAll(
-  mesh: Mesh,
+  sight: Sight,
   surfaces: Surface[],
   view: View,
   lighting: Lighting,
   floor: Floor,
   shadow: Shadow,
-  reflection?: Exposure,
-): Exposure {
-  const sight = look(mesh, view)
+  lens: Lens,
+  reflection?: Float32Array,
+): Float32Array {
   const isMirror = view.eye[1] < 0
-  if (!isMirror) layFloor(sight, view)
   const { width, height, eye, right, up, forward, focal } = view
   const { depth, normals } = sight
   const color = new Float32Array(width * height * 3)
@@ -94,12 +100,20 @@ function shadeAll(
   const half = Math.ceil(width / 2)
   for (let y = 0, i = 0; y < height; y++) {
     for (let x = 0; x < width; x++, i++) {
+      const far = depth[i]!
+      const first = i - (x & 1) - (y & 1) * width
+      if (first !== i && blurOf(lens, far) > LOST && blurOf(lens, depth[first]!) > LOST) {
+        // Of four pixels that the lens will mix, one is enough.
+        color[i * 3] = color[first * 3]!
+        color[i * 3 + 1] = color[first * 3 + 1]!
+        color[i * 3 + 2] = color[first * 3 + 2]!
+        continue
+      }
       const u = (x + 0.5 - width / 2) / focal
       const v = (height / 2 - y - 0.5) / focal
       let dx = forward[0] + right[0] * u + up[0] * v
       let dy = forward[1] + right[1] * u + up[1] * v
       let dz = forward[2] + right[2] * u + up[2] * v
-      const far = depth[i]!
       const long = Math.sqrt(dx * dx + dy * dy + dz * dz)
       if (far === Infinity) {
         backdrop(lighting, dx / long, dy / long, dz / long, rgb)
@@ -128,7 +142,7 @@ function shadeAll(
       const number = sight.surfaces[i]!
       const surface = number === FLOOR ? undefined : surfaces[number]!
       let gloss = surface ? surface.gloss : floor.mirror * 0.5
-      const metal = surface?.metal ?? 0
+      const metal = surface ? surface.metal : 0
       if (surface) {
         rgb[0] = surface.color[0]
         rgb[1] = surface.color[1]
@@ -137,7 +151,7 @@ function shadeAll(
       } else gloss = paintFloor(floor, px, pz, rgb, gloss)
 
       const open = corners ? 1 - corners[(y >> 1) * half + (x >> 1)]! : 1
-      const soft = surface?.soft ?? 0
+      const soft = surface ? surface.soft : 0
       const towards = nx * key[0] + ny * key[1] + nz * key[2]
       const wrapped = Math.max(0, (towards + soft * 0.4) / (1 + soft * 0.4))
       const lit =
@@ -193,7 +207,7 @@ function shadeAll(
             : Math.min(1, Math.max(0, rough(px * 1.3 + 40, pz * 1.3) * 3.2 - 1.1))
         const amount = floor.mirror * wet * (0.22 + 0.78 * away * away * away)
         for (let k = 0; k < 3; k++)
-          rgb[k] = rgb[k]! * (1 - amount * 0.6) + reflection.color[at + k]! * amount
+          rgb[k] = rgb[k]! * (1 - amount * 0.6) + reflection[at + k]! * amount
       }
       const fog = 1 - Math.exp(-lighting.haze * Math.max(0, far - 4))
       if (fog > 0.002) {
@@ -219,7 +233,7 @@ function shadeAll(
       color[i * 3 + 2] = rgb[2]
     }
   }
-  return { color, depth, edges: isMirror ? new Uint8Array() : outlines(sight, width) }
+  return color
 }
 
 /** Pixels beside which another surface begins, or one turns sharply away. */
@@ -237,26 +251,6 @@ function outlines({ surfaces, normals, depth }: Sight, width: number): Uint8Arra
     }
   }
   return edges
-}
-
-/** Puts the ground where nothing else stands. */
-function layFloor(sight: Sight, view: View) {
-  const { width, height, eye, right, up, forward, focal } = view
-  for (let y = 0, i = 0; y < height; y++) {
-    for (let x = 0; x < width; x++, i++) {
-      const u = (x + 0.5 - width / 2) / focal
-      const v = (height / 2 - y - 0.5) / focal
-      const down = forward[1] + right[1] * u + up[1] * v
-      if (down > -0.004) continue
-      const far = -eye[1] / down
-      if (far >= sight.depth[i]! || far > 60) continue
-      sight.depth[i] = far
-      sight.surfaces[i] = FLOOR
-      sight.normals[i * 3] = 0
-      sight.normals[i * 3 + 1] = 1
-      sight.normals[i * 3 + 2] = 0
-    }
-  }
 }
 
 function glint(

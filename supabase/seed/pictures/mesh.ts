@@ -99,6 +99,16 @@ export class Mesh {
     this.grid(points, surface, normals)
   }
 
+  /** A round body along the frame's own height: where, and how wide it is there. */
+  rod(f: Frame, heights: number[], radii: number[], surface: number, sides?: number) {
+    this.tube(
+      f,
+      heights.map((height, i): Ring => [[0, height, 0], radii[i]!]),
+      surface,
+      sides,
+    )
+  }
+
   /** A turned body: `[radius, height]` from top to bottom. */
   lathe(f: Frame, profile: [number, number][], surface: number, sides = 24, waves = 0) {
     const points = profile.map(([radius, height], i) =>
@@ -260,6 +270,10 @@ export class Mesh {
       this.normals.push(...unit(direct(f, at(other.normals, i))))
     }
     for (const surface of other.surfaces) this.surfaces.push(surface)
+  }
+
+  raise(by: number) {
+    for (let i = 1; i < this.points.length; i += 3) this.points[i] = this.points[i]! + by
   }
 
   lowest(): number {

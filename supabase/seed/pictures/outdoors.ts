@@ -95,14 +95,7 @@ export function trees(mesh: Mesh, palette: Palette, random: Random, isSnowy: boo
     const at = standing([x, 0, z])
     if (isSnowy) {
       const high = random.between(2, 4.4)
-      mesh.tube(
-        at,
-        [
-          [[0, 0, 0], 0.1],
-          [[0, high * 0.4, 0], 0.08],
-        ],
-        bark,
-      )
+      mesh.rod(at, [0, high * 0.4], [0.1, 0.08], bark)
       for (let k = 0; k < 4; k++) {
         const y = high * (0.2 + k * 0.2)
         const wide = high * (0.3 - k * 0.06)

@@ -14,7 +14,7 @@ export interface PhotoOrder {
 /** The shot that shows the head alone. */
 export const PORTRAIT = 99
 
-const LONG_EDGE = 960
+const LONG_EDGE = 864
 
 /** Width and height in pixels. */
 export function sizeOf(shape: Shape = '4:5'): [number, number] {

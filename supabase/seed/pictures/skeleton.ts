@@ -338,6 +338,8 @@ const STANCES: Record<Pose, Stance[]> = {
 }
 
 export interface Limb {
+  /** 1 for the figure's left, which is at +x. */
+  side: 1 | -1
   upper: Frame
   lower: Frame
   end: Frame
@@ -347,10 +349,9 @@ export interface Skeleton {
   pelvis: Frame
   chest: Frame
   head: Frame
-  leftArm: Limb
-  rightArm: Limb
-  leftLeg: Limb
-  rightLeg: Limb
+  /** The left one first. */
+  arms: [Limb, Limb]
+  legs: [Limb, Limb]
   /** In the right hand, hanging towards where the weapon points. */
   grip: Frame
   pose: Pose
@@ -386,14 +387,14 @@ export function pose(build: Build, name: Pose, random: Random): Skeleton {
   const arm = (side: 1 | -1, bones: [Vector, Vector]): Limb => {
     const lengths: Vector = [build.shoulders, build.upperArm, build.foreArm]
     const { upper, lower, tip } = limb(chest, side, bones, lengths)
-    return { upper, lower, end: withPlace(lower, tip) }
+    return { side, upper, lower, end: withPlace(lower, tip) }
   }
   const leg = (side: 1 | -1, bones: [Vector, Vector]): Limb => {
     const lengths: Vector = [build.hips, build.thigh, build.shin]
     const { upper, lower, tip } = limb(pelvis, side, bones, lengths)
     const isFree = Math.abs(bones[1][1]) < 0.7 || (stance.lift ?? 0) > 0.1
     const flat = turned(standing(tip), 0, side * 14)
-    return { upper, lower, end: isFree ? turned(withPlace(lower, tip), 18) : flat }
+    return { side, upper, lower, end: isFree ? turned(withPlace(lower, tip), 18) : flat }
   }
   const rightArm = arm(-1, stance.rightArm)
   const palm = place(rightArm.end, [0, -0.04, 0])
@@ -401,10 +402,8 @@ export function pose(build: Build, name: Pose, random: Random): Skeleton {
     pelvis,
     chest,
     head,
-    leftArm: arm(1, stance.leftArm),
-    rightArm,
-    leftLeg: leg(1, stance.leftLeg),
-    rightLeg: leg(-1, stance.rightLeg),
+    arms: [arm(1, stance.leftArm), rightArm],
+    legs: [leg(1, stance.leftLeg), leg(-1, stance.rightLeg)],
     grip: hanging(palm, direct(chest, loose(stance.weapon, 0.05))),
     pose: name,
     lift: stance.lift ?? 0,

@@ -6,11 +6,11 @@ export interface Surface {
   color: Vector
   /** Width and strength of its highlights: 0 is chalk, 1 is lacquer. */
   gloss: number
-  metal?: number
+  metal: number
   /** Shines by itself. */
-  glow?: number
+  glow: number
   /** Light passes into it, as into skin and soft vinyl. */
-  soft?: number
+  soft: number
   pattern?: 'windows' | 'wood' | 'bark' | 'stone' | 'panels' | 'print'
 }
 
@@ -39,8 +39,13 @@ export const PAINTS: Record<Paint, [string, string, string]> = {
 export class Palette {
   readonly surfaces: Surface[] = []
 
-  add(hex: string, gloss = 0.3, more: Omit<Surface, 'color' | 'gloss'> = {}): number {
-    this.surfaces.push({ color: linear(hex), gloss, ...more })
+  add(
+    hex: string,
+    gloss = 0.3,
+    { metal = 0, glow = 0, soft = 0, pattern }: Partial<Omit<Surface, 'color' | 'gloss'>> = {},
+  ): number {
+    // All of one shape, which makes reading them for each pixel fast.
+    this.surfaces.push({ color: linear(hex), gloss, metal, glow, soft, pattern })
     return this.surfaces.length - 1
   }
 }

@@ -64,7 +64,31 @@ export interface Sight {
   surfaces: Int16Array
 }
 
+/** The pixels that a triangle may cover. */
+interface Patch {
+  /** Twice the area; below zero for a triangle seen from behind. */
+  area: number
+  top: number
+  bottom: number
+  left: number
+  end: number
+}
+
+/** Nothing where a triangle shows only its edge or lies outside of the picture. */
+function patchOf(a: Vector, b: Vector, c: Vector, width: number, height: number): Patch | null {
+  const area = (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0])
+  if (Math.abs(area) < 1e-6) return null
+  const top = Math.max(0, Math.ceil(Math.min(a[1], b[1], c[1]) - 0.5))
+  const bottom = Math.min(height - 1, Math.floor(Math.max(a[1], b[1], c[1]) - 0.5))
+  const left = Math.max(0, Math.ceil(Math.min(a[0], b[0], c[0]) - 0.5))
+  const end = Math.min(width - 1, Math.floor(Math.max(a[0], b[0], c[0]) - 0.5))
+  return top > bottom || left > end ? null : { area, top, bottom, left, end }
+}
+
 const NEAR = 0.15
+
+/** The surface of the ground. */
+export const FLOOR = -2
 
 /** Draws all triangles; the nearest wins each pixel. */
 export function look(mesh: Mesh, view: View): Sight {
@@ -75,65 +99,81 @@ export function look(mesh: Mesh, view: View): Sight {
   const { points, normals: corners } = mesh
   const halfWidth = width / 2
   const halfHeight = height / 2
-  const seen = new Float64Array(9)
+  /** Where a point appears, and one by its distance. */
+  const project = (at: number): Vector => {
+    const x = points[at]! - eye[0]
+    const y = points[at + 1]! - eye[1]
+    const z = points[at + 2]! - eye[2]
+    const near = 1 / (x * forward[0] + y * forward[1] + z * forward[2])
+    return [
+      halfWidth + (x * right[0] + y * right[1] + z * right[2]) * near * focal,
+      halfHeight - (x * up[0] + y * up[1] + z * up[2]) * near * focal,
+      near,
+    ]
+  }
+  const isSeen = ([, , near]: Vector) => near > 0 && near <= 1 / NEAR
   for (let t = 0; t < mesh.surfaces.length; t++) {
     const at = t * 9
-    let isBehind = false
-    for (let k = 0; k < 3; k++) {
-      const x = points[at + k * 3]! - eye[0]
-      const y = points[at + k * 3 + 1]! - eye[1]
-      const z = points[at + k * 3 + 2]! - eye[2]
-      const far = x * forward[0] + y * forward[1] + z * forward[2]
-      if (far < NEAR) isBehind = true
-      const near = 1 / far
-      seen[k * 3] = halfWidth + (x * right[0] + y * right[1] + z * right[2]) * near * focal
-      seen[k * 3 + 1] = halfHeight - (x * up[0] + y * up[1] + z * up[2]) * near * focal
-      seen[k * 3 + 2] = near
-    }
-    if (isBehind) continue
-    const [ax, ay, az, bx, by, bz, cx, cy, cz] = seen as unknown as [
-      number,
-      number,
-      number,
-      number,
-      number,
-      number,
-      number,
-      number,
-      number,
-    ]
-    const area = (bx - ax) * (cy - ay) - (by - ay) * (cx - ax)
-    if (Math.abs(area) < 1e-6) continue
-    const top = Math.max(0, Math.ceil(Math.min(ay, by, cy) - 0.5))
-    const bottom = Math.min(height - 1, Math.floor(Math.max(ay, by, cy) - 0.5))
-    const left = Math.max(0, Math.ceil(Math.min(ax, bx, cx) - 0.5))
-    const end = Math.min(width - 1, Math.floor(Math.max(ax, bx, cx) - 0.5))
-    if (top > bottom || left > end) continue
+    const [a, b, c] = [project(at), project(at + 3), project(at + 6)]
+    if (!isSeen(a) || !isSeen(b) || !isSeen(c)) continue
+    const patch = patchOf(a, b, c, width, height)
+    if (!patch) continue
+    const { area, top, bottom, left, end } = patch
+    const [ax, ay, az] = a
+    const [bx, by, bz] = b
+    const [cx, cy, cz] = c
     const over = 1 / area
     const surface = mesh.surfaces[t]!
-    const stepB = (cy - ay) * over
-    const stepC = -(by - ay) * over
+    const stepU = (cy - ay) * over
+    const stepV = -(by - ay) * over
     for (let y = top; y <= bottom; y++) {
       const px = left + 0.5 - ax
       const py = y + 0.5 - ay
-      let b = (px * (cy - ay) - py * (cx - ax)) * over
-      let c = ((bx - ax) * py - (by - ay) * px) * over
+      let u = (px * (cy - ay) - py * (cx - ax)) * over
+      let v = ((bx - ax) * py - (by - ay) * px) * over
       let pixel = y * width + left
-      for (let x = left; x <= end; x++, pixel++, b += stepB, c += stepC) {
-        if (b < 0 || c < 0 || b + c > 1) continue
-        const far = 1 / (az + b * (bz - az) + c * (cz - az))
+      for (let x = left; x <= end; x++, pixel++, u += stepU, v += stepV) {
+        if (u < 0 || v < 0 || u + v > 1) continue
+        const far = 1 / (az + u * (bz - az) + v * (cz - az))
         if (far >= depth[pixel]!) continue
         depth[pixel] = far
         surfaces[pixel] = surface
-        const a = 1 - b - c
+        const w = 1 - u - v
         for (let k = 0; k < 3; k++) {
           normals[pixel * 3 + k] =
-            a * corners[at + k]! + b * corners[at + 3 + k]! + c * corners[at + 6 + k]!
+            w * corners[at + k]! + u * corners[at + 3 + k]! + v * corners[at + 6 + k]!
         }
       }
     }
   }
   return { depth, normals, surfaces }
+}
+
+/** What the camera meets, with the ground below it. */
+export function survey(mesh: Mesh, view: View): Sight {
+  const sight = look(mesh, view)
+  layFloor(sight, view)
+  return sight
+}
+
+/** Puts the ground where nothing else stands. */
+function layFloor(sight: Sight, view: View) {
+  const { width, height, eye, right, up, forward, focal } = view
+  for (let y = 0, i = 0; y < height; y++) {
+    for (let x = 0; x < width; x++, i++) {
+      const u = (x + 0.5 - width / 2) / focal
+      const v = (height / 2 - y - 0.5) / focal
+      const down = forward[1] + right[1] * u + up[1] * v
+      if (down > -0.004) continue
+      const far = -eye[1] / down
+      if (far >= sight.depth[i]! || far > 60) continue
+      sight.depth[i] = far
+      sight.surfaces[i] = FLOOR
+      sight.normals[i * 3] = 0
+      sight.normals[i * 3 + 1] = 1
+      sight.normals[i * 3 + 2] = 0
+    }
+  }
 }
 
 /** How far a light reaches: a depth picture taken from the light. */
@@ -156,44 +196,33 @@ export function castShadow(mesh: Mesh, light: Vector, reach: number): Shadow {
   const depth = new Float32Array(size * size).fill(-Infinity)
   const zoom = size / 2 / reach
   const { points } = mesh
-  for (let t = 0; t < mesh.surfaces.length; t++) {
-    const seen: number[] = []
-    for (let k = 0; k < 3; k++) {
-      const at = t * 9 + k * 3
-      const x = points[at]!
-      const y = points[at + 1]! - 0.8
-      const z = points[at + 2]!
-      seen.push(
-        size / 2 + (x * side[0] + y * side[1] + z * side[2]) * zoom,
-        size / 2 + (x * above[0] + y * above[1] + z * above[2]) * zoom,
-        x * towards[0] + y * towards[1] + z * towards[2],
-      )
-    }
-    const [ax, ay, az, bx, by, bz, cx, cy, cz] = seen as [
-      number,
-      number,
-      number,
-      number,
-      number,
-      number,
-      number,
-      number,
-      number,
+  const project = (at: number): Vector => {
+    const x = points[at]!
+    const y = points[at + 1]! - 0.8
+    const z = points[at + 2]!
+    return [
+      size / 2 + (x * side[0] + y * side[1] + z * side[2]) * zoom,
+      size / 2 + (x * above[0] + y * above[1] + z * above[2]) * zoom,
+      x * towards[0] + y * towards[1] + z * towards[2],
     ]
-    const area = (bx - ax) * (cy - ay) - (by - ay) * (cx - ax)
-    if (Math.abs(area) < 1e-6) continue
-    const top = Math.max(0, Math.ceil(Math.min(ay, by, cy) - 0.5))
-    const bottom = Math.min(size - 1, Math.floor(Math.max(ay, by, cy) - 0.5))
-    const left = Math.max(0, Math.ceil(Math.min(ax, bx, cx) - 0.5))
-    const end = Math.min(size - 1, Math.floor(Math.max(ax, bx, cx) - 0.5))
+  }
+  for (let t = 0; t < mesh.surfaces.length; t++) {
+    const at = t * 9
+    const [a, b, c] = [project(at), project(at + 3), project(at + 6)]
+    const patch = patchOf(a, b, c, size, size)
+    if (!patch) continue
+    const { area, top, bottom, left, end } = patch
+    const [ax, ay, az] = a
+    const [bx, by, bz] = b
+    const [cx, cy, cz] = c
     for (let y = top; y <= bottom; y++) {
       for (let x = left; x <= end; x++) {
         const px = x + 0.5 - ax
         const py = y + 0.5 - ay
-        const b = (px * (cy - ay) - py * (cx - ax)) / area
-        const c = ((bx - ax) * py - (by - ay) * px) / area
-        if (b < 0 || c < 0 || b + c > 1) continue
-        const near = az + b * (bz - az) + c * (cz - az)
+        const u = (px * (cy - ay) - py * (cx - ax)) / area
+        const v = ((bx - ax) * py - (by - ay) * px) / area
+        if (u < 0 || v < 0 || u + v > 1) continue
+        const near = az + u * (bz - az) + v * (cz - az)
         if (near > depth[y * size + x]!) depth[y * size + x] = near
       }
     }

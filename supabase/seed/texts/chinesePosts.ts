@@ -136,7 +136,7 @@ export const CHINESE_POSTS: PostTexts = {
       shots: 2,
       categories: ['gunpla'],
       scale: '1/144',
-      items: ['guren'],
+      items: ['akamine'],
       type: 'scene',
       talk: [
         ['dora', '所以晚餐吃什麼'],
@@ -157,11 +157,11 @@ export const CHINESE_POSTS: PostTexts = {
       ],
     },
     {
-      text: '紅蓮重裝機的背包重到會後仰，解法：腳底塞兩顆釣魚鉛錘。\n物理問題就用物理解決。',
+      text: '赤嶺重裝機的背包重到會後仰，解法：腳底塞兩顆釣魚鉛錘。\n物理問題就用物理解決。',
       scene: ['mecha', 'crimson', 'stand', 'desk', '3:4'],
       shots: 2,
       categories: ['thirtymm'],
-      items: ['guren'],
+      items: ['akamine'],
     },
     {
       text: '斬。',

@@ -68,7 +68,7 @@ export const JAPANESE_POSTS: PostTexts = {
       scene: ['mecha', 'crimson', 'slash', 'studio', '1:1'],
       shots: 2,
       categories: ['framearms'],
-      items: ['guren'],
+      items: ['akamine'],
     },
   ],
   haru: [

@@ -179,9 +179,9 @@ export const LISTINGS: ListingText[] = [
     box: 'no_box',
   },
   {
-    key: 'ahao-guren',
+    key: 'ahao-akamine',
     seller: 'ahao',
-    product: 'guren',
+    product: 'akamine',
     price: 1450,
     text: '素組＋滲線＋消光。右手腕稍鬆，附鉛錘兩顆（真的有用）。',
     age: 7,

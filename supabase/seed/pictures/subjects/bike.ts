@@ -1,12 +1,12 @@
-import type { Mesh, Ring } from '../mesh'
-import type { Paint, Pose } from '../scene'
+import type { Ring } from '../mesh'
 import { moved, ORIGIN, turned } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
+import type { Sculptor } from './sculptor'
 import { wheel } from './wheel'
 
 /** A motorcycle built around one large headlamp. */
-export function bike(mesh: Mesh, palette: Palette, paint: Paint, name: Pose) {
+export const bike: Sculptor = (mesh, palette, paint, name) => {
   const [main, second, accent] = PAINTS[paint]
   const body = palette.add(main, 0.95)
   const stripe = palette.add(paint === 'black' ? accent : second, 0.8)

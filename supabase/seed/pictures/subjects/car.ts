@@ -1,13 +1,11 @@
-import type { Random } from '../../random'
-import type { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
 import { moved, ORIGIN, standing, turned } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
+import type { Sculptor } from './sculptor'
 import { wheel } from './wheel'
 
 /** A small sports car of no known make, longer than high, facing +z. */
-export function car(mesh: Mesh, palette: Palette, paint: Paint, name: Pose, random: Random) {
+export const car: Sculptor = (mesh, palette, paint, name, random) => {
   const [main, second, accent] = PAINTS[paint]
   const body = palette.add(main, 0.95)
   const stripe = palette.add(second, 0.9)

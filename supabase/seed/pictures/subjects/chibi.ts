@@ -1,11 +1,10 @@
-import type { Random } from '../../random'
 import type { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
-import { pose, type Limb } from '../skeleton'
+import { pose } from '../skeleton'
 import { moved, turned, within, type Frame } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
 import { face } from './head'
+import type { Sculptor } from './sculptor'
 import { stool } from './stool'
 
 const BUILD = {
@@ -21,14 +20,7 @@ const BUILD = {
 const HEAD = 2.75
 
 /** A small person with a large head, dressed for the trade that the paint stands for. */
-export function chibi(
-  mesh: Mesh,
-  palette: Palette,
-  paint: Paint,
-  name: Pose,
-  random: Random,
-  design: Random,
-) {
+export const chibi: Sculptor = (mesh, palette, paint, name, random, design) => {
   const [main, second, accent] = PAINTS[paint]
   const coat = palette.add(main, paint === 'gold' ? 0.6 : 0.22)
   const light = palette.add(second, 0.22)
@@ -110,51 +102,16 @@ export function chibi(
     trim,
   )
 
-  for (const limb of [body.leftArm, body.rightArm] as Limb[]) {
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, 0, 0], 0.05],
-        [[0, -0.14, 0], 0.052],
-      ],
-      coat,
-    )
-    mesh.tube(
-      limb.lower,
-      [
-        [[0, 0, 0], 0.052],
-        [[0, -0.1, 0], 0.058],
-      ],
-      coat,
-    )
-    mesh.tube(
-      limb.lower,
-      [
-        [[0, -0.1, 0], 0.06],
-        [[0, -0.115, 0], 0.06],
-      ],
-      light,
-    )
+  for (const limb of body.arms) {
+    mesh.rod(limb.upper, [0, -0.14], [0.05, 0.052], coat)
+    mesh.rod(limb.lower, [0, -0.1], [0.052, 0.058], coat)
+    mesh.rod(limb.lower, [-0.1, -0.115], [0.06, 0.06], light)
     mesh.ball(moved(limb.end, 0, -0.025, 0), [0.044, 0.048, 0.036], skin)
     mesh.ball(moved(limb.end, 0.03, -0.01, 0.024), [0.016, 0.024, 0.016], skin)
   }
-  for (const limb of [body.leftLeg, body.rightLeg]) {
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, 0.02, 0], 0.07],
-        [[0, -0.17, 0], 0.06],
-      ],
-      light,
-    )
-    mesh.tube(
-      limb.lower,
-      [
-        [[0, 0, 0], 0.06],
-        [[0, -0.13, 0], 0.058],
-      ],
-      light,
-    )
+  for (const limb of body.legs) {
+    mesh.rod(limb.upper, [0.02, -0.17], [0.07, 0.06], light)
+    mesh.rod(limb.lower, [0, -0.13], [0.06, 0.058], light)
     mesh.tube(
       limb.end,
       [

@@ -1,6 +1,5 @@
 import type { Random } from '../../random'
 import type { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
 import {
   add,
   mix,
@@ -13,12 +12,13 @@ import {
   type Frame,
   type Vector,
 } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
 import { bend } from './bend'
+import type { Sculptor } from './sculptor'
 
 /** A dragon with an arched neck, two pairs of horns and wings that fill the shelf. */
-export function dragon(mesh: Mesh, palette: Palette, paint: Paint, name: Pose, random: Random) {
+export const dragon: Sculptor = (mesh, palette, paint, name, random) => {
   const [main, second, accent] = PAINTS[paint]
   const hide = palette.add(main, 0.42, { pattern: 'bark' })
   const belly = palette.add(paint === 'black' ? '#8a7f74' : second, 0.3)

@@ -1,11 +1,9 @@
-import type { Random } from '../../random'
-import type { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
-import { pose, type Limb } from '../skeleton'
+import { pose } from '../skeleton'
 import { moved, turned, type Vector } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
 import { face, type Looks } from './head'
+import type { Sculptor } from './sculptor'
 import { stool } from './stool'
 import { sword } from './weapons'
 
@@ -21,14 +19,7 @@ const BUILD = {
 }
 
 /** A girl in a dress or a uniform, with hair and skirt in the wind of the pose. */
-export function girl(
-  mesh: Mesh,
-  palette: Palette,
-  paint: Paint,
-  name: Pose,
-  random: Random,
-  design: Random,
-) {
+export const girl: Sculptor = (mesh, palette, paint, name, random, design) => {
   const [main, second, accent] = PAINTS[paint]
   const cloth = palette.add(main, 0.12)
   const blouse = palette.add(paint === 'ivory' ? '#8fa6bd' : second, 0.12)
@@ -126,36 +117,11 @@ export function girl(
     24,
   )
 
-  for (const [limb, s] of [
-    [body.leftArm, 1],
-    [body.rightArm, -1],
-  ] as [Limb, number][]) {
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, 0.01, 0], 0.038],
-        [[0, -0.09, 0], 0.052],
-        [[0, -0.12, 0], 0.036],
-      ],
-      blouse,
-    )
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, -0.1, 0], 0.026],
-        [[0, -0.22, 0], 0.023],
-      ],
-      skin,
-    )
-    mesh.tube(
-      limb.lower,
-      [
-        [[0, 0, 0], 0.023],
-        [[0, -0.08, 0], 0.024],
-        [[0, -0.2, 0], 0.016],
-      ],
-      skin,
-    )
+  for (const limb of body.arms) {
+    const s = limb.side
+    mesh.rod(limb.upper, [0.01, -0.09, -0.12], [0.038, 0.052, 0.036], blouse)
+    mesh.rod(limb.upper, [-0.1, -0.22], [0.026, 0.023], skin)
+    mesh.rod(limb.lower, [0, -0.08, -0.2], [0.023, 0.024, 0.016], skin)
     mesh.ball(moved(limb.end, 0, -0.028, 0), [0.018, 0.032, 0.012], skin)
     for (const i of [-1, 0, 1]) {
       mesh.tube(
@@ -178,24 +144,9 @@ export function girl(
       6,
     )
   }
-  for (const limb of [body.leftLeg, body.rightLeg]) {
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, -0.03, 0], 0.056],
-        [[0, -0.18, 0], 0.054],
-        [[0, -0.44, 0], 0.039],
-      ],
-      skin,
-    )
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, -0.33, 0], 0.048],
-        [[0, -0.44, 0], 0.041],
-      ],
-      socks,
-    )
+  for (const limb of body.legs) {
+    mesh.rod(limb.upper, [-0.03, -0.18, -0.44], [0.056, 0.054, 0.039], skin)
+    mesh.rod(limb.upper, [-0.33, -0.44], [0.048, 0.041], socks)
     mesh.tube(
       limb.lower,
       [

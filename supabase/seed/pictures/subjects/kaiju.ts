@@ -1,20 +1,11 @@
-import type { Random } from '../../random'
-import type { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
 import { add, moved, ORIGIN, standing, turned, type Vector } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
 import { bend } from './bend'
+import type { Sculptor } from './sculptor'
 
 /** A walking mountain: a bark-like hide under plates of rock, with one broad horn. */
-export function kaiju(
-  mesh: Mesh,
-  palette: Palette,
-  paint: Paint,
-  name: Pose,
-  random: Random,
-  design: Random,
-) {
+export const kaiju: Sculptor = (mesh, palette, paint, name, random, design) => {
   const [main, second, accent] = PAINTS[paint]
   const hide = palette.add(main, 0.28, { pattern: 'bark' })
   const belly = palette.add(second === '#3c4030' ? '#b9a980' : second, 0.2, { pattern: 'bark' })

@@ -1,10 +1,11 @@
 import type { Random } from '../../random'
 import type { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
-import { pose, type Limb } from '../skeleton'
+import type { Pose } from '../scene'
+import { pose } from '../skeleton'
 import { moved, turned, type Frame, type Vector } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
+import type { Sculptor } from './sculptor'
 import { stool } from './stool'
 import { shield, sword } from './weapons'
 
@@ -20,14 +21,7 @@ const BUILD = {
 }
 
 /** A knight in plate with a cape, a crest on the helmet and an old sword. */
-export function knight(
-  mesh: Mesh,
-  palette: Palette,
-  paint: Paint,
-  name: Pose,
-  random: Random,
-  design: Random,
-) {
+export const knight: Sculptor = (mesh, palette, paint, name, random, design) => {
   const [main, second, accent] = PAINTS[paint]
   const isBright = paint === 'gold' || paint === 'copper' || paint === 'black'
   const steel = palette.add(isBright ? main : '#9aa3ad', 0.72, { metal: 0.85 })
@@ -105,10 +99,8 @@ export function knight(
   helmet(mesh, body.head, { steel, trim, cloth, dark: palette.add('#15151a', 0.2) }, design)
   cape(mesh, chest, palette.add(isBright ? accent : main, 0.08), name, random)
 
-  for (const [limb, s] of [
-    [body.leftArm, 1],
-    [body.rightArm, -1],
-  ] as [Limb, number][]) {
+  for (const limb of body.arms) {
+    const s = limb.side
     for (let i = 0; i < 3; i++) {
       mesh.ball(
         turned(moved(limb.upper, s * (0.028 - i * 0.008), 0.012 - i * 0.05, 0), 0, 0, s * 14),
@@ -116,36 +108,13 @@ export function knight(
         i === 0 ? steel : trim,
       )
     }
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, -0.06, 0], 0.05],
-        [[0, -0.26, 0], 0.044],
-      ],
-      mail,
-    )
+    mesh.rod(limb.upper, [-0.06, -0.26], [0.05, 0.044], mail)
     mesh.ball(limb.lower, [0.056, 0.056, 0.06], trim)
-    mesh.tube(
-      limb.lower,
-      [
-        [[0, -0.03, 0], 0.052],
-        [[0, -0.1, 0], 0.058],
-        [[0, -0.22, 0], 0.044],
-      ],
-      steel,
-    )
+    mesh.rod(limb.lower, [-0.03, -0.1, -0.22], [0.052, 0.058, 0.044], steel)
     mesh.ball(moved(limb.end, 0, -0.035, 0), [0.036, 0.05, 0.036], leather)
   }
-  for (const limb of [body.leftLeg, body.rightLeg]) {
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, 0, 0], 0.085],
-        [[0, -0.2, 0], 0.082],
-        [[0, -0.42, 0], 0.06],
-      ],
-      steel,
-    )
+  for (const limb of body.legs) {
+    mesh.rod(limb.upper, [0, -0.2, -0.42], [0.085, 0.082, 0.06], steel)
     mesh.ball(moved(limb.lower, 0, 0, 0.022), [0.066, 0.07, 0.06], trim)
     mesh.tube(
       limb.lower,
@@ -170,7 +139,7 @@ export function knight(
   const soles = mesh.lowest()
   sword(mesh, body.grip, palette, { size: design.between(1, 1.25) })
   if (name === 'guard' || name === 'stand' || name === 'kneel')
-    shield(mesh, body.leftArm.lower, face, trim, 0.95)
+    shield(mesh, body.arms[0].lower, face, trim, 0.95)
   return { lift: body.lift, soles }
 }
 

@@ -1,10 +1,10 @@
 import type { Random } from '../../random'
 import type { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
-import { pose, type Limb } from '../skeleton'
+import { pose } from '../skeleton'
 import { moved, turned, type Frame } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
+import type { Sculptor } from './sculptor'
 import { stool } from './stool'
 import { rifle, shield, sword } from './weapons'
 
@@ -20,14 +20,7 @@ const BUILD = {
 }
 
 /** An armoured machine of plates over a dark frame. Each design keeps its own shape in all shots. */
-export function mecha(
-  mesh: Mesh,
-  palette: Palette,
-  paint: Paint,
-  name: Pose,
-  random: Random,
-  design: Random,
-) {
+export const mecha: Sculptor = (mesh, palette, paint, name, random, design) => {
   const [main, second, accent] = PAINTS[paint]
   const armour = palette.add(main, 0.42, { pattern: 'panels' })
   const plain = palette.add(second, 0.4, { pattern: 'panels' })
@@ -47,14 +40,7 @@ export function mecha(
   ) => mesh.block(moved(f, ...at), size, surface, { cut: 0.13, top })
 
   // Torso: waist, chest with vents, collar.
-  mesh.tube(
-    body.pelvis,
-    [
-      [[0, -0.02, 0], 0.08],
-      [[0, 0.16, 0], 0.075],
-    ],
-    joint,
-  )
+  mesh.rod(body.pelvis, [-0.02, 0.16], [0.08, 0.075], joint)
   box(body.pelvis, [0, -0.02, 0.01], [0.2, 0.14, 0.2], plain, [1.25, 1.1])
   box(body.pelvis, [0, -0.07, 0.115], [0.09, 0.17, 0.05], detail, [1.5, 1])
   for (const s of [-1, 1]) {
@@ -93,22 +79,13 @@ export function mecha(
     design,
   )
 
-  for (const [limb, s] of [
-    [body.leftArm, 1],
-    [body.rightArm, -1],
-  ] as [Limb, number][]) {
+  for (const limb of body.arms) {
+    const s = limb.side
     mesh.ball(moved(limb.upper, 0, 0, 0), [0.07, 0.07, 0.07], joint)
     const pad = turned(limb.upper, 0, 0, s * 6)
     box(pad, [s * 0.05, 0.02, 0], [0.19 * heavy, 0.2, 0.23], armour, [0.7, 0.75])
     box(pad, [s * 0.09 * heavy, 0.0, 0], [0.13, 0.07, 0.25], detail)
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, -0.05, 0], 0.045],
-        [[0, -0.24, 0], 0.045],
-      ],
-      joint,
-    )
+    mesh.rod(limb.upper, [-0.05, -0.24], [0.045, 0.045], joint)
     box(limb.upper, [0, -0.14, 0], [0.1, 0.12, 0.11], plain)
     mesh.ball(limb.lower, [0.055, 0.055, 0.055], joint)
     box(limb.lower, [s * 0.01, -0.13, 0.005], [0.13, 0.2, 0.14], armour, [0.78, 0.85])
@@ -116,19 +93,10 @@ export function mecha(
     box(limb.end, [0, -0.035, 0], [0.07, 0.08, 0.075], joint)
     box(limb.end, [s * 0.022, -0.045, 0.0], [0.05, 0.07, 0.09], plain)
   }
-  for (const [limb, s] of [
-    [body.leftLeg, 1],
-    [body.rightLeg, -1],
-  ] as [Limb, number][]) {
+  for (const limb of body.legs) {
+    const s = limb.side
     mesh.ball(limb.upper, [0.075, 0.075, 0.075], joint)
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, 0, 0], 0.055],
-        [[0, -0.4, 0], 0.05],
-      ],
-      joint,
-    )
+    mesh.rod(limb.upper, [0, -0.4], [0.055, 0.05], joint)
     box(limb.upper, [s * 0.005, -0.2, 0.005], [0.145, 0.25, 0.17], plain, [1.12, 1.05])
     mesh.ball(limb.lower, [0.065, 0.065, 0.065], joint)
     box(limb.lower, [0, 0.01, 0.07], [0.11, 0.14, 0.07], detail, [0.7, 0.6])
@@ -148,7 +116,7 @@ export function mecha(
     sword(mesh, body.grip, palette, { size: 1.05, glow: design.pick(['', '#5fd8ff', '#ffb14a']) })
   } else if (name !== 'wave') rifle(mesh, body.grip, palette, 1.1)
   if (name === 'guard' || (name === 'stand' && design() < 0.6)) {
-    shield(mesh, body.leftArm.lower, armour, plain, 1.05)
+    shield(mesh, body.arms[0].lower, armour, plain, 1.05)
   }
   return { lift: body.lift, soles }
 }
@@ -252,14 +220,7 @@ function backpack(mesh: Mesh, chest: Frame, parts: Parts, design: Random) {
     } else if (kind === 1) {
       const gun = turned(moved(chest, s * 0.17, 0.12, -0.16), -78, 0, 0)
       mesh.block(gun, [0.08, 0.3, 0.09], parts.armour, { top: [0.8, 0.8] })
-      mesh.tube(
-        gun,
-        [
-          [[0, -0.1, 0], 0.024],
-          [[0, -0.4, 0], 0.024],
-        ],
-        parts.joint,
-      )
+      mesh.rod(gun, [-0.1, -0.4], [0.024, 0.024], parts.joint)
     } else {
       const fin = turned(moved(chest, s * 0.13, 0.02, -0.24), 24, 0, s * -14)
       mesh.block(fin, [0.09, 0.44, 0.1], parts.armour, { top: [0.6, 0.5] })

@@ -1,21 +1,14 @@
-import type { Random } from '../../random'
 import { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
+import type { Pose } from '../scene'
 import { moved, standing, turned, within } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
 import { chibi } from './chibi'
 import { mecha } from './mecha'
+import type { Sculptor } from './sculptor'
 
 /** A new product: its box with a window, the lid beside it, and what was in it. */
-export function packaging(
-  mesh: Mesh,
-  palette: Palette,
-  paint: Paint,
-  name: Pose,
-  random: Random,
-  design: Random,
-) {
+export const packaging: Sculptor = (mesh, palette, paint, name, random, design) => {
   const [main, second, accent] = PAINTS[paint]
   const card = palette.add(main, 0.45)
   const light = palette.add(second, 0.45)

@@ -1,18 +1,10 @@
-import type { Random } from '../../random'
-import type { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
 import { moved, ORIGIN, standing, turned } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
+
+import type { Sculptor } from './sculptor'
 
 /** A long ship of plates and pipes; at rest it hangs on a stand. */
-export function ship(
-  mesh: Mesh,
-  palette: Palette,
-  paint: Paint,
-  name: Pose,
-  random: Random,
-  design: Random,
-) {
+export const ship: Sculptor = (mesh, palette, paint, name, random, design) => {
   const [main, second, accent] = PAINTS[paint]
   const hull = palette.add(main, 0.3, { pattern: 'panels' })
   const plate = palette.add(second, 0.3, { pattern: 'panels' })

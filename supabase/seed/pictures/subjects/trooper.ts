@@ -1,10 +1,8 @@
-import type { Random } from '../../random'
-import type { Mesh } from '../mesh'
-import type { Paint, Pose } from '../scene'
-import { pose, type Limb } from '../skeleton'
+import { pose } from '../skeleton'
 import { moved, turned } from '../space'
-import { PAINTS, type Palette } from '../surfaces'
+import { PAINTS } from '../surfaces'
 
+import type { Sculptor } from './sculptor'
 import { stool } from './stool'
 import { rifle } from './weapons'
 
@@ -20,14 +18,7 @@ const BUILD = {
 }
 
 /** A scout in fatigues: helmet with a visor, vest with pouches, a heavy pack. */
-export function trooper(
-  mesh: Mesh,
-  palette: Palette,
-  paint: Paint,
-  name: Pose,
-  random: Random,
-  design: Random,
-) {
+export const trooper: Sculptor = (mesh, palette, paint, name, random, design) => {
   const [main, second, accent] = PAINTS[paint]
   const cloth = palette.add(main, 0.06, { pattern: 'stone' })
   const gear = palette.add(paint === 'olive' ? '#8a7c58' : second, 0.14)
@@ -112,42 +103,17 @@ export function trooper(
   mesh.block(moved(head, 0.06, 0.22, 0.065), [0.035, 0.03, 0.05], dark)
   mesh.block(turned(moved(head, -0.1, 0.16, 0.04), 0, -64), [0.05, 0.03, 0.012], mark)
 
-  for (const [limb, s] of [
-    [body.leftArm, 1],
-    [body.rightArm, -1],
-  ] as [Limb, number][]) {
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, 0, 0], 0.062],
-        [[0, -0.13, 0], 0.058],
-        [[0, -0.26, 0], 0.046],
-      ],
-      cloth,
-    )
+  for (const limb of body.arms) {
+    const s = limb.side
+    mesh.rod(limb.upper, [0, -0.13, -0.26], [0.062, 0.058, 0.046], cloth)
     mesh.block(moved(limb.upper, s * 0.045, -0.06, 0), [0.05, 0.13, 0.12], hard, { cut: 0.25 })
     mesh.block(moved(limb.upper, s * 0.072, -0.05, 0), [0.008, 0.04, 0.05], mark)
     mesh.ball(moved(limb.lower, 0, 0, -0.015), [0.052, 0.056, 0.05], dark)
-    mesh.tube(
-      limb.lower,
-      [
-        [[0, 0, 0], 0.048],
-        [[0, -0.21, 0], 0.037],
-      ],
-      cloth,
-    )
+    mesh.rod(limb.lower, [0, -0.21], [0.048, 0.037], cloth)
     mesh.ball(moved(limb.end, 0, -0.04, 0), [0.035, 0.05, 0.034], dark)
   }
-  for (const limb of [body.leftLeg, body.rightLeg]) {
-    mesh.tube(
-      limb.upper,
-      [
-        [[0, 0.02, 0], 0.095],
-        [[0, -0.2, 0], 0.083],
-        [[0, -0.43, 0], 0.06],
-      ],
-      cloth,
-    )
+  for (const limb of body.legs) {
+    mesh.rod(limb.upper, [0.02, -0.2, -0.43], [0.095, 0.083, 0.06], cloth)
     mesh.block(moved(limb.upper, 0, -0.24, 0.06), [0.09, 0.12, 0.05], cloth, { cut: 0.25 })
     mesh.block(moved(limb.lower, 0, 0, 0.045), [0.1, 0.12, 0.06], hard, { cut: 0.3 })
     mesh.tube(
@@ -159,14 +125,7 @@ export function trooper(
       ],
       cloth,
     )
-    mesh.tube(
-      limb.lower,
-      [
-        [[0, -0.27, 0], 0.056],
-        [[0, -0.42, 0], 0.052],
-      ],
-      dark,
-    )
+    mesh.rod(limb.lower, [-0.27, -0.42], [0.056, 0.052], dark)
     mesh.tube(
       limb.end,
       [

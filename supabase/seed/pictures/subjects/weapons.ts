@@ -10,15 +10,7 @@ export function sword(mesh: Mesh, grip: Frame, palette: Palette, { size = 1, glo
   const hilt = palette.add('#4a3428', 0.3)
   const guard = palette.add('#b98b3a', 0.7, { metal: 0.7 })
   const f = moved(grip, 0, 0.07 * size, 0)
-  mesh.tube(
-    f,
-    [
-      [[0, 0.04, 0], 0.014 * size],
-      [[0, -0.16 * size, 0], 0.013 * size],
-    ],
-    hilt,
-    8,
-  )
+  mesh.rod(f, [0.04, -0.16 * size], [0.014 * size, 0.013 * size], hilt, 8)
   mesh.ball(moved(f, 0, 0.05, 0), [0.022 * size, 0.022 * size, 0.022 * size], guard)
   mesh.block(moved(f, 0, -0.17 * size, 0), [0.17 * size, 0.024 * size, 0.034 * size], guard)
   const [w, l] = [0.036 * size, 0.86 * size]
@@ -45,33 +37,9 @@ export function rifle(mesh: Mesh, grip: Frame, palette: Palette, size = 1, hex =
   mesh.block(at(0, -0.14, 0.015), [0.06 * size, 0.44 * size, 0.1 * size], body, { cut: 0.2 })
   mesh.block(at(0, 0.17, -0.01), [0.045 * size, 0.2 * size, 0.09 * size], dark, { cut: 0.2 })
   mesh.block(at(0, -0.02, -0.09), [0.035 * size, 0.06 * size, 0.12 * size], dark)
-  mesh.tube(
-    at(0, -0.36, 0.03),
-    [
-      [[0, 0, 0], 0.018 * size],
-      [[0, -0.3 * size, 0], 0.018 * size],
-    ],
-    dark,
-    10,
-  )
-  mesh.tube(
-    at(0, -0.62, 0.03),
-    [
-      [[0, 0, 0], 0.027 * size],
-      [[0, -0.07 * size, 0], 0.027 * size],
-    ],
-    dark,
-    10,
-  )
-  mesh.tube(
-    at(0, 0, 0.095),
-    [
-      [[0, 0, 0], 0.024 * size],
-      [[0, -0.15 * size, 0], 0.024 * size],
-    ],
-    dark,
-    10,
-  )
+  mesh.rod(at(0, -0.36, 0.03), [0, -0.3 * size], [0.018 * size, 0.018 * size], dark, 10)
+  mesh.rod(at(0, -0.62, 0.03), [0, -0.07 * size], [0.027 * size, 0.027 * size], dark, 10)
+  mesh.rod(at(0, 0, 0.095), [0, -0.15 * size], [0.024 * size, 0.024 * size], dark, 10)
   mesh.ball(at(0, -0.175, 0.095), [0.018 * size, 0.012 * size, 0.018 * size], lens)
 }
 
