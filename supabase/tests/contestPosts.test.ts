@@ -13,7 +13,7 @@ import {
   setPhase,
   vote,
 } from './contestSteps'
-import { newMember, newMembers, outcome, visitor, type Member } from './members'
+import { editPost, newMember, newMembers, outcome, visitor, type Member } from './members'
 import { startBackendWithConsole, type BackendWithConsole } from './operatorConsole'
 
 let backend: BackendWithConsole
@@ -25,22 +25,8 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 describe('what contests do to posts', () => {
-  const edit = async (who: Member, post: string, changes: object, ack: string[] = []) =>
-    outcome(
-      who.client.rpc('update_post_with_media_v2', {
-        p_contest_ack: ack,
-        p_post_id: post,
-        p_caption: null,
-        p_categories: ['figma'],
-        p_is_nsfw: false,
-        p_profile_only: false,
-        p_images: [{ path: `${who.id}/cover.jpg`, width: 800, height: 600, crop: null }],
-        p_tag_ids: [],
-        p_videos: [],
-        p_scale: null,
-        ...changes,
-      }),
-    )
+  const edit = (who: Member, post: string, changes: object, p_contest_ack: string[] = []) =>
+    outcome(editPost(who, post, { p_contest_ack, ...changes }))
   const otherImage = (who: Member) => ({
     p_images: [{ path: `${who.id}/other.jpg`, width: 800, height: 600, crop: null }],
   })

@@ -117,6 +117,13 @@ export async function oweSecondFactor(backend: TestBackend, member: Member): Pro
   return backend.signUp(member.email)
 }
 
+const coverOf = ({ id }: Member) => ({
+  path: `${id}/cover.jpg`,
+  width: 800,
+  height: 600,
+  crop: null,
+})
+
 /** Publishes a post with one picture and answers its id. */
 export async function publish(member: Member, caption = '', changes: object = {}): Promise<string> {
   const { data } = await member.client
@@ -126,7 +133,7 @@ export async function publish(member: Member, caption = '', changes: object = {}
       p_categories: ['figma'],
       p_is_nsfw: false,
       p_profile_only: false,
-      p_images: [{ path: `${member.id}/cover.jpg`, width: 800, height: 600, crop: null }],
+      p_images: [coverOf(member)],
       p_tag_ids: [],
       p_videos: [],
       p_scale: null,
@@ -135,6 +142,22 @@ export async function publish(member: Member, caption = '', changes: object = {}
     .throwOnError()
   return data
 }
+
+/** Saves a post as the editor does, with the picture it came with. */
+export const editPost = (who: Member, post: string, changes: object = {}) =>
+  who.client.rpc('update_post_with_media_v2', {
+    p_contest_ack: [],
+    p_post_id: post,
+    p_caption: null,
+    p_categories: ['figma'],
+    p_is_nsfw: false,
+    p_profile_only: false,
+    p_images: [coverOf(who)],
+    p_tag_ids: [],
+    p_videos: [],
+    p_scale: null,
+    ...changes,
+  })
 
 /** Posts that are simply there: members may publish only so many in a minute. */
 export async function addPosts(

@@ -6,6 +6,7 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 import {
   addPost,
   addPosts,
+  editPost,
   idsOf,
   like,
   newCast,
@@ -317,17 +318,11 @@ describe('comments', () => {
 
 describe('editing', () => {
   const edit = (who: Member, post: string, changes: object = {}) =>
-    who.client.rpc('update_post_with_media_v2', {
-      p_contest_ack: [],
-      p_post_id: post,
+    editPost(who, post, {
       p_caption: 'edited',
       p_categories: ['shf'],
       p_is_nsfw: true,
-      p_profile_only: false,
       p_images: [{ path: `${author.id}/cover.jpg`, width: 800, height: 600, crop: null }],
-      p_tag_ids: [],
-      p_videos: [],
-      p_scale: null,
       ...changes,
     })
 
