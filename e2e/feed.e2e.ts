@@ -20,6 +20,17 @@ async function requestOf(page: Page, procedure: string, action: () => Promise<un
   return request.postDataJSON() as Record<string, unknown>
 }
 
+/** Waits for a card on top of the feed; rows are reused, so their order in the page says nothing. */
+const waitForTopAuthor = (page: Page, username: string) =>
+  page.waitForFunction((handle) => {
+    const authors = [...document.querySelectorAll('[role=button]')]
+      .filter((element) => element.textContent.includes('@') && element.checkVisibility())
+      .map((element) => ({ text: element.textContent, top: element.getBoundingClientRect().top }))
+      .filter(({ top }) => top > 0)
+      .sort((one, other) => one.top - other.top)
+    return authors[0]?.text.endsWith(handle)
+  }, `@${username}`)
+
 /** How a tap changed a table, once the backend has taken the change. */
 async function writeTo(page: Page, table: string, tap: () => Promise<void>): Promise<string> {
   const written = page.waitForResponse(
@@ -63,10 +74,8 @@ test('a member pulls down for a new random order, which stays while another tab 
     .eq('id', top!.id)
     .single<{ profiles: { username: string } }>()
     .throwOnError()
-  const topCard = button(page, /@/)
-    .first()
-    .filter({ hasText: `@${author.profiles.username}` })
-  await topCard.waitFor()
+  const waitForTopCard = () => waitForTopAuthor(page, author.profiles.username)
+  await waitForTopCard()
 
   const readAgain = jest.fn()
   page.on('request', (request) => request.url().includes('random_posts') && readAgain())
@@ -74,7 +83,7 @@ test('a member pulls down for a new random order, which stays while another tab 
   await button(page, /@mika/).first().waitFor({ state: 'hidden' })
   await likeButton(page).waitFor()
   await tab(page, 'For you').click()
-  await topCard.waitFor()
+  await waitForTopCard()
   expect(readAgain).not.toHaveBeenCalled()
 })
 

@@ -1,8 +1,13 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
+import { isLoaded } from 'expo-font'
 import { cssInterop } from 'nativewind'
 import type { ComponentProps } from 'react'
+import { Text } from 'react-native'
 
 export type IconName = ComponentProps<typeof Ionicons>['name']
+
+const FONT = Ionicons.getFontFamily()
+const GLYPHS = Ionicons.getRawGlyphMap()
 
 cssInterop(Ionicons, { className: { target: 'style', nativeStyleToProp: { color: true } } })
 
@@ -17,15 +22,22 @@ interface IconProps {
 
 /** A picture beside a label; one that stands alone and is pressed is an `IconButton`. */
 export function Icon({ name, size = 20, className = 'text-ink', color }: IconProps) {
+  const text = {
+    className: color ? undefined : className,
+    allowFontScaling: false,
+    accessibilityElementsHidden: true,
+    importantForAccessibility: 'no',
+  } as const
+  // The library's widget waits for the font. From then on an icon is just a letter of it, which
+  // costs a fraction: a screen holds dozens.
+  if (!isLoaded(FONT)) return <Ionicons {...text} name={name} size={size} color={color} />
   return (
-    <Ionicons
-      name={name}
-      size={size}
-      className={color ? undefined : className}
-      color={color}
-      allowFontScaling={false}
-      accessibilityElementsHidden
-      importantForAccessibility="no"
-    />
+    <Text
+      {...text}
+      selectable={false}
+      style={{ fontFamily: FONT, fontWeight: 'normal', fontSize: size, ...(color && { color }) }}
+    >
+      {String.fromCodePoint(Number(GLYPHS[name]))}
+    </Text>
   )
 }

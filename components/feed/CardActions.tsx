@@ -26,49 +26,49 @@ export function CardActions(props: CardActionsProps) {
   const { t } = useTranslation(['feed', 'notifications', 'wanted', 'groups'])
   const colors = useThemeColors()
   return (
-    <View className="min-h-8 flex-row items-center justify-between">
-      <View className="flex-row items-center gap-4">
-        <View className="flex-row items-center gap-1.5">
-          <IconAction
-            label={t('notifications:type.like')}
-            selected={liked}
-            disabled={props.likePending}
-            onPress={props.onLike}
-            besideCount={likeCount > 0}
-          >
-            <LikeHeart
-              key={props.postId}
-              liked={liked}
-              size={25}
-              likedColor={colors.heart}
-              idleColor={colors.ink}
-            />
-          </IconAction>
-          <Count
-            count={likeCount}
-            label={t('card.likes', { count: likeCount })}
-            onPress={props.onShowLikers}
-          />
-        </View>
-        <View className="flex-row items-center gap-1.5">
-          <IconAction
-            label={t('notifications:type.comment')}
-            onPress={props.onComment}
-            besideCount={commentCount > 0}
-          >
-            <Icon name="chatbubble-outline" size={23} />
-          </IconAction>
-          <Count
-            count={commentCount}
-            label={t('card.viewComments', { count: commentCount })}
-            onPress={props.onShowComments}
-          />
-        </View>
-        <IconAction label={t('wanted:share')} onPress={props.onShare}>
-          <Icon name="paper-plane-outline" size={22} />
-        </IconAction>
-      </View>
-      <IconAction label={t('groups:save')} selected={saved} onPress={props.onSave}>
+    <View className="min-h-8 flex-row items-center">
+      <IconAction
+        label={t('notifications:type.like')}
+        selected={liked}
+        disabled={props.likePending}
+        onPress={props.onLike}
+        besideCount={likeCount > 0}
+      >
+        <LikeHeart
+          key={props.postId}
+          liked={liked}
+          size={25}
+          likedColor={colors.heart}
+          idleColor={colors.ink}
+        />
+      </IconAction>
+      <Count
+        count={likeCount}
+        label={t('card.likes', { count: likeCount })}
+        onPress={props.onShowLikers}
+      />
+      <IconAction
+        className="ml-4"
+        label={t('notifications:type.comment')}
+        onPress={props.onComment}
+        besideCount={commentCount > 0}
+      >
+        <Icon name="chatbubble-outline" size={23} />
+      </IconAction>
+      <Count
+        count={commentCount}
+        label={t('card.viewComments', { count: commentCount })}
+        onPress={props.onShowComments}
+      />
+      <IconAction className="ml-4" label={t('wanted:share')} onPress={props.onShare}>
+        <Icon name="paper-plane-outline" size={22} />
+      </IconAction>
+      <IconAction
+        className="ml-auto"
+        label={t('groups:save')}
+        selected={saved}
+        onPress={props.onSave}
+      >
         <Icon name={saved ? 'bookmark' : 'bookmark-outline'} size={23} className="text-accent" />
       </IconAction>
     </View>
@@ -79,9 +79,11 @@ interface IconActionProps extends Pick<PressableProps, 'children' | 'disabled' |
   label: string
   selected?: boolean
   besideCount?: boolean
+  className?: string
 }
 
-function IconAction({ label, selected, disabled, besideCount, ...button }: IconActionProps) {
+function IconAction(props: IconActionProps) {
+  const { label, selected, disabled, besideCount, className = '', ...button } = props
   return (
     <Pressable
       {...button}
@@ -90,7 +92,7 @@ function IconAction({ label, selected, disabled, besideCount, ...button }: IconA
       accessibilityState={{ selected, disabled: disabled ?? false }}
       disabled={disabled}
       hitSlop={besideCount ? { top: 8, bottom: 8, left: 8, right: 2 } : 8}
-      className="active:opacity-60"
+      className={`active:opacity-60 ${className}`}
     />
   )
 }
@@ -103,7 +105,7 @@ function Count({ count, label, onPress }: { count: number; label: string; onPres
       accessibilityLabel={label}
       hitSlop={{ top: 8, bottom: 8, left: 2, right: 8 }}
       onPress={onPress}
-      className="active:opacity-60"
+      className="ml-1.5 active:opacity-60"
     >
       <Text className="text-sm font-bold text-ink">{count}</Text>
     </Pressable>

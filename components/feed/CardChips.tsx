@@ -27,11 +27,12 @@ export function CardChips(props: CardChipsProps) {
   const scaleName = useLiveText(scaleLabel)
   const customTags = useLiveText(customTagsOf)({ hashtags, categories, caption })
   if (!categories?.length && !scale && !customTags.length) return null
+  // Keys by place let the next post of a list take over the chips of the last.
   return (
     <View className="flex-row flex-wrap gap-1.5">
-      {categories?.map((code) => (
+      {categories?.map((code, index) => (
         <HashChip
-          key={code}
+          key={index}
           text={`#${categoryName(code)}`}
           label={t('guide.chipAction', { category: categoryName(code) })}
           onPress={onOpenCategory && (() => onOpenCategory(code))}
@@ -45,7 +46,7 @@ export function CardChips(props: CardChipsProps) {
         />
       )}
       {customTags.map((tag, index) => (
-        <CustomTagChip key={`${index} ${tag}`} tag={tag} onPress={onOpenTag} />
+        <CustomTagChip key={index} tag={tag} onPress={onOpenTag} />
       ))}
     </View>
   )

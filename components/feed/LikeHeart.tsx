@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useState, type PropsWithChildren } from 'react'
 import Animated, {
   Easing,
   useAnimatedStyle,
@@ -31,24 +31,28 @@ const dip = () =>
 
 /** The picture of a like button; it moves when the like changes, not when it appears. */
 export function LikeHeart({ liked, size, likedColor, idleColor }: LikeHeartProps) {
+  const [likedAtFirst] = useState(liked)
+  const [hasChanged, setHasChanged] = useState(false)
+  if (liked !== likedAtFirst && !hasChanged) setHasChanged(true)
+  const icon = (
+    <Icon
+      name={liked ? 'heart' : 'heart-outline'}
+      size={size}
+      color={liked ? likedColor : idleColor}
+    />
+  )
+  // Hardly any heart that scrolls by is ever tapped: only one that is gets ready to move.
+  return hasChanged ? <Beat liked={liked}>{icon}</Beat> : icon
+}
+
+/** Moves what it holds at once and whenever the like changes. */
+function Beat({ liked, children }: PropsWithChildren<{ liked: boolean }>) {
   const scale = useSharedValue(1)
   const stillMotion = useReducedMotion()
-  const shown = useRef(liked)
-
   useEffect(() => {
-    if (shown.current === liked) return
-    shown.current = liked
     if (!stillMotion) scale.set(liked ? pop() : dip())
   }, [liked, stillMotion, scale])
 
   const style = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }))
-  return (
-    <Animated.View style={style}>
-      <Icon
-        name={liked ? 'heart' : 'heart-outline'}
-        size={size}
-        color={liked ? likedColor : idleColor}
-      />
-    </Animated.View>
-  )
+  return <Animated.View style={style}>{children}</Animated.View>
 }

@@ -16,20 +16,23 @@ export function SpecChips({ tag: { category, scale, series } }: SpecChipsProps) 
   return (
     <View className="flex-row flex-wrap gap-1.5">
       {category && (
-        <View className="max-w-full rounded-md border border-accent bg-accent px-2 py-px">
-          <Text numberOfLines={1} className="text-2xs font-bold text-white">
-            {categoryName(category)}
-          </Text>
-        </View>
+        <Text
+          numberOfLines={1}
+          className="max-w-full rounded-md border border-accent bg-accent px-2 py-px text-2xs font-bold text-white"
+        >
+          {categoryName(category)}
+        </Text>
       )}
       {[scale && scaleName(scale), series].map(
         (text, index) =>
           text && (
-            <View key={index} className="max-w-full rounded-md border border-muted/50 px-2 py-px">
-              <Text numberOfLines={1} className="text-2xs font-medium text-muted">
-                {text}
-              </Text>
-            </View>
+            <Text
+              key={index}
+              numberOfLines={1}
+              className="max-w-full rounded-md border border-muted/50 px-2 py-px text-2xs font-medium text-muted"
+            >
+              {text}
+            </Text>
           ),
       )}
     </View>
