@@ -29,7 +29,10 @@ const config: ExpoConfig = {
         dark: { backgroundColor: palette.dark.paper },
       },
     ],
-    ['expo-notifications', { icon: './assets/brand/notification.png', color: palette.light.accent }],
+    [
+      'expo-notifications',
+      { icon: './assets/brand/notification.png', color: palette.light.accent },
+    ],
     ['expo-router', { root: './routes' }],
   ],
   experiments: { typedRoutes: true, reactCompiler: true },
