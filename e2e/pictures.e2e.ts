@@ -2,12 +2,11 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-import { createClient, type Session } from '@supabase/supabase-js'
+import type { Session } from '@supabase/supabase-js'
 import type { Page } from 'playwright-core'
 
-import { TOS_VERSION } from '../lib/core/constants'
-import { settings } from '../lib/core/settings'
-import { closeBrowser, mailedCode, openApp } from './app'
+import { closeBrowser } from './app'
+import { openAppAs, signIn } from './members'
 
 const PAGE = '/preview/pictures'
 /** Above this, a tap or a scroll feels stuck. */
@@ -18,27 +17,7 @@ let library: string
 
 beforeAll(async () => {
   library = mkdtempSync(join(tmpdir(), 'photos-'))
-  const email = 'pictures@example.com'
-  const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
-    auth: { persistSession: false, autoRefreshToken: false },
-  })
-  await client.auth.signInWithOtp({ email, options: { captchaToken: 'preview-captcha-test' } })
-  const token = await mailedCode(email)
-  const { data, error } = await client.auth.verifyOtp({ email, token, type: 'email' })
-  if (error) throw error
-  member = data.session!
-  await client
-    .rpc('complete_onboarding_with_consent', {
-      p_username: 'pictures',
-      p_display_name: 'Pictures',
-      p_main_categories: ['figma'],
-      p_city: '台北市',
-      p_birth_year: 1990,
-      p_tos_version: TOS_VERSION,
-      p_social_promotion: false,
-      p_adult_confirmed: true,
-    })
-    .throwOnError()
+  member = await signIn('nori')
 })
 afterAll(async () => {
   rmSync(library, { recursive: true })
@@ -47,12 +26,7 @@ afterAll(async () => {
 
 /** The page on a phone that holds the member's session already. */
 async function openPictures(locale: string): Promise<Page> {
-  const origin = new URL(process.env.APP_URL!).origin
-  const session = { name: 'secure:sb-127-auth-token', value: JSON.stringify(member) }
-  const { page } = await openApp(PAGE, {
-    locale,
-    storageState: { cookies: [], origins: [{ origin, localStorage: [session] }] },
-  })
+  const { page } = await openAppAs(member, PAGE, { locale })
   return page
 }
 

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
-import { Card } from '@/components/core/Card'
 import { CategoryPicker } from '@/components/core/CategoryPicker'
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 import { TextField } from '@/components/core/TextField'
@@ -13,9 +12,8 @@ import { MIN_AGE } from '@/lib/shell/onboarding'
 import { useOnboardingForm } from '@/lib/shell/onboardingForm'
 
 import { AuthForm } from './AuthPage'
-import { ConsentCheckbox } from './ConsentCheckbox'
+import { ConsentChoices } from './ConsentChoices'
 import { LegalText } from './LegalText'
-import { SocialPromotionConsent } from './SocialPromotionConsent'
 import { TextLink } from './TextLink'
 import { UsernameField } from './UsernameField'
 
@@ -88,23 +86,9 @@ function OnboardingForm() {
           <Text className="text-xs text-muted">
             {t('socialPromotion.version', { version: TOS_VERSION })}
           </Text>
-          <Card className="px-4 py-1">
-            <ConsentCheckbox
-              label={t('onboarding.minimal.consentLabel')}
-              checked={form.termsAccepted}
-              onChange={form.setTermsAccepted}
-              disabled={form.saving}
-            >
-              <LegalText text="onboarding.agree" documents={CONSENT_LEGAL_URLS} age={MIN_AGE} />
-            </ConsentCheckbox>
-          </Card>
-          <Card className="px-4 pb-2 pt-4">
-            <SocialPromotionConsent
-              checked={form.promotion}
-              onChange={form.setPromotion}
-              disabled={form.saving}
-            />
-          </Card>
+          <ConsentChoices form={form} termsDisabled={form.saving} promotionDisabled={form.saving}>
+            <LegalText text="onboarding.agree" documents={CONSENT_LEGAL_URLS} age={MIN_AGE} />
+          </ConsentChoices>
         </View>
 
         <View className="gap-1">

@@ -2,16 +2,14 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
-import { Card } from '@/components/core/Card'
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 import { CONSENT_LEGAL_URLS, TOS_VERSION } from '@/lib/core/constants'
 import { useSessionStore } from '@/lib/core/session'
 import { useReconsentForm } from '@/lib/shell/reconsentForm'
 
 import { AuthForm, AuthHeading } from './AuthPage'
-import { ConsentCheckbox } from './ConsentCheckbox'
+import { ConsentChoices } from './ConsentChoices'
 import { LegalText } from './LegalText'
-import { SocialPromotionConsent } from './SocialPromotionConsent'
 import { SocialPromotionSettings } from './SocialPromotionSettings'
 import { TextLink } from './TextLink'
 
@@ -39,23 +37,13 @@ function ReconsentForm() {
           onBusyChange={form.setSettingsBusy}
           onWithdrawn={() => form.setPromotion(false)}
         />
-        <Card className="px-4 py-1">
-          <ConsentCheckbox
-            label={t('onboarding.minimal.consentLabel')}
-            checked={form.termsAccepted}
-            onChange={form.setTermsAccepted}
-            disabled={form.saving || form.settingsBusy}
-          >
-            <LegalText text="reconsent.agree" documents={CONSENT_LEGAL_URLS} />
-          </ConsentCheckbox>
-        </Card>
-        <Card className="px-4 pb-2 pt-4">
-          <SocialPromotionConsent
-            checked={form.promotion}
-            onChange={form.setPromotion}
-            disabled={form.isBusy}
-          />
-        </Card>
+        <ConsentChoices
+          form={form}
+          termsDisabled={form.saving || form.settingsBusy}
+          promotionDisabled={form.isBusy}
+        >
+          <LegalText text="reconsent.agree" documents={CONSENT_LEGAL_URLS} />
+        </ConsentChoices>
         <View className="gap-1">
           <Button
             size="lg"

@@ -3,7 +3,7 @@ import { assertMaxAffected, respond, type RestRequest } from './answer'
 import { restError } from './errors'
 import { JSON_LIST } from './mediaType'
 import { contentRange, pageRange, pageStatus } from './pageRange'
-import { assertSameKeys, parsePayload } from './payload'
+import { assertSameKeys, parsePayload, type Payload } from './payload'
 import { planRead } from './readPlan'
 import { ReadSql } from './readSql'
 import { countRows } from './rowCount'
@@ -48,14 +48,7 @@ export async function insertRows(
   if (!query.columns) assertSameKeys(payload)
   const { resolution } = preferences
   const conflict = resolution && { resolution, columns: query.onConflict ?? table.primaryKey }
-  const result = await write(request, tx, table, (parameters) =>
-    insertSql(parameters, table, {
-      columns: query.columns ?? payload.columns,
-      json: payload.json,
-      fillDefaults: preferences.missing === 'default',
-      conflict,
-    }),
-  )
+  const result = await writePayload(request, tx, table, payload, conflict)
   const onlyUpdated = resolution === 'merge-duplicates' && result.updated >= result.rows
   const isCreated = !onlyUpdated || result.rows === 0
   return respond(request, result, {
@@ -93,14 +86,7 @@ export async function putRow(request: RestRequest, tx: Queries, table: Table): P
     throw restError(400, 'PGRST115', 'Payload values do not match URL in primary key column(s)')
   }
   const conflict: Conflict = { columns: primaryKey, resolution: 'merge-duplicates' }
-  const result = await write(request, tx, table, (parameters) =>
-    insertSql(parameters, table, {
-      columns: query.columns ?? payload.columns,
-      json: payload.json,
-      fillDefaults: preferences.missing === 'default',
-      conflict,
-    }),
-  )
+  const result = await writePayload(request, tx, table, payload, conflict)
   const hasBody = preferences.return === 'representation'
   const isCreated = result.updated === 0
   return respond(request, result, {
@@ -160,6 +146,23 @@ function changed(request: RestRequest, result: Result): Response {
     applied: ['return', 'count', 'max-affected'],
   })
 }
+
+/** Inserts what the body holds; `conflict` tells what becomes of rows that exist already. */
+const writePayload = (
+  request: RestRequest,
+  tx: Queries,
+  table: Table,
+  payload: Payload,
+  conflict?: Conflict,
+) =>
+  write(request, tx, table, (parameters) =>
+    insertSql(parameters, table, {
+      columns: request.query.columns ?? payload.columns,
+      json: payload.json,
+      fillDefaults: request.preferences.missing === 'default',
+      conflict,
+    }),
+  )
 
 /** Runs a write and reads back what the answer needs of the written rows. */
 async function write(

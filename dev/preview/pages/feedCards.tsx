@@ -1,14 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useColorScheme } from 'nativewind'
 import { useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import { FlatList, View } from 'react-native'
 
-import { Chip } from '@/components/core/Chip'
 import { FeedCard } from '@/components/feed/FeedCard'
 import { FullscreenImageViewer } from '@/components/feed/FullscreenImageViewer'
+import { LookSwitches } from '@/dev/kit/LookSwitches'
 import { PLAIN_POST } from '@/dev/testing/plainPost'
-import { APP_LOCALES, LOCALE_NATIVE_NAMES } from '@/lib/core/i18n'
 import { supabase } from '@/lib/core/supabase'
 import { toast } from '@/lib/core/toast'
 import { useContentWidth, useDesktopColumn } from '@/lib/core/wideWindow'
@@ -187,26 +184,9 @@ export default function FeedCardsPage() {
 }
 
 function Switches() {
-  const { colorScheme, setColorScheme } = useColorScheme()
-  const { i18n } = useTranslation()
   return (
-    <View className="flex-row flex-wrap gap-2 p-4">
-      <Chip
-        icon="moon"
-        label="dark"
-        selected={colorScheme === 'dark'}
-        onPress={() => setColorScheme(colorScheme === 'dark' ? 'light' : 'dark')}
-      />
-      {APP_LOCALES.map((locale) => (
-        <Chip
-          key={locale}
-          radio
-          look="soft"
-          label={LOCALE_NATIVE_NAMES[locale]}
-          selected={locale === i18n.language}
-          onPress={() => void i18n.changeLanguage(locale)}
-        />
-      ))}
+    <View className="p-4">
+      <LookSwitches />
     </View>
   )
 }
