@@ -31,6 +31,13 @@ const waitForTopAuthor = (page: Page, username: string) =>
     return authors[0]?.text.endsWith(handle)
   }, `@${username}`)
 
+/** Goes to the latest posts; a tap before the earlier list has gone would meet one of its cards. */
+async function openLatest(page: Page) {
+  const earlier = (await likeButton(page).elementHandle())!
+  await tab(page, 'Latest').click()
+  await earlier.waitForElementState('hidden')
+}
+
 /** How a tap changed a table, once the backend has taken the change. */
 async function writeTo(page: Page, table: string, tap: () => Promise<void>): Promise<string> {
   const written = page.waitForResponse(
@@ -91,7 +98,7 @@ test('likes and saves are there on the next visit', async () => {
   const { page } = await openAppAs(mika)
   /** A tap writes the mark, or deletes it where the card shows it already. */
   const tapBoth = async () => {
-    await tab(page, 'Latest').click()
+    await openLatest(page)
     const like = await writeTo(page, 'post_likes', () => likeButton(page).click())
     const save = await writeTo(page, 'saved_posts', () =>
       button(page, /^Save$/)
@@ -137,7 +144,7 @@ test("another member's card opens its photos, likers, share sheet and report", a
 
 test("a member's own card is pinned and put up for sale", async () => {
   const { page } = await openAppAs(mika)
-  await tab(page, 'Latest').click()
+  await openLatest(page)
   const author = button(page, /@mika/).first()
   await scrollTo(page, author)
   await author.locator('xpath=following-sibling::*').click()

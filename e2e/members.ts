@@ -2,6 +2,7 @@ import { createClient, type Session } from '@supabase/supabase-js'
 import type { Browser, Locator, Page } from 'playwright-core'
 
 import { settings } from '../lib/core/settings'
+import { idOfMember } from '../supabase/seed/members'
 import { mailedCode, openApp } from './app'
 
 const withoutStorage = { auth: { persistSession: false, autoRefreshToken: false } }
@@ -10,19 +11,26 @@ const withoutStorage = { auth: { persistSession: false, autoRefreshToken: false 
 export const operator = () =>
   createClient(process.env.BACKEND_URL!, process.env.SERVICE_KEY!, withoutStorage)
 
-/** Signs in a member of the demo community without going through the screens. */
+const PASSWORD = 'Only for these tests'
+
+/**
+ * Signs in a member of the demo community without going through the screens. By password, since
+ * a new code would end the one that another test waits for.
+ */
 export async function signIn(name: string): Promise<Session> {
   const email = `${name}@tandrelix.example`
-  const link = await operator().auth.admin.generateLink({ type: 'magiclink', email })
-  if (link.error) throw link.error
+  const { admin } = operator().auth
+  const changed = await admin.updateUserById(idOfMember(name), { password: PASSWORD })
+  if (changed.error) throw changed.error
+
   const { auth } = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, withoutStorage)
-  const { data, error } = await auth.verifyOtp({
+  const { data, error } = await auth.signInWithPassword({
     email,
-    token: link.data.properties.email_otp,
-    type: 'email',
+    password: PASSWORD,
+    options: { captchaToken: 'preview-captcha-test' },
   })
   if (error) throw error
-  return data.session!
+  return data.session
 }
 
 /** Goes through the sign-in screen, or the dialog that shows it. */
