@@ -86,6 +86,7 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
     'discover, hot, quiet category': grid('hot', quiet),
     'discover, random, quiet category': grid('random', quiet),
     'discover, new, rare words': grid('new', rare),
+    'discover, new, common word': grid('new', () => ({ searchTerm: '模型' })),
     'discover, hot, rare words': grid('hot', rare),
     'discover, random, rare words': grid('random', rare),
     'discover, posts for sale': () => fetchMemberSalePosts(all, signal()),

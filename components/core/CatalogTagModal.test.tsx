@@ -42,20 +42,18 @@ const wait = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms))
 const type = (typed: string) =>
   fireEvent.changeText(screen.getByLabelText(text('placeholder')), typed)
 const searches = () =>
-  mockRequest.mock.calls.map(([address]) =>
-    new URL(String(address)).searchParams.get('search_text'),
-  )
+  mockRequest.mock.calls.map(([, { body }]) => JSON.parse(String(body)).p_patterns?.[0])
 
 test('it searches from two characters on, once the typing has paused', async () => {
   await open()
   for (const typed of ['航', ' ', '航海', '航海王']) type(typed)
   await wait(599)
-  expect(searches()).toEqual([null])
+  expect(searches()).toEqual([undefined])
   await wait(1)
-  expect(searches()).toEqual([null, 'ilike.%航海王%'])
+  expect(searches()).toEqual([undefined, '%航海王%'])
   type('50%_')
   await wait(600)
-  expect(searches().at(-1)).toBe('ilike.%50\\%\\_%')
+  expect(searches().at(-1)).toBe('%50\\%\\_%')
 })
 
 test('chosen items are ticked, and every tap goes to the owner', async () => {

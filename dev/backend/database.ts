@@ -40,6 +40,10 @@ const serializers = Object.fromEntries(
   ]),
 )
 
+// The hosted service plans for solid-state disks. Settings of a database, as `alter database` makes
+// them, don't reach the embedded Postgres.
+const START_PARAMS = [...PGlite.defaultStartParams, '-c', 'random_page_cost=1.1']
+
 /** The embedded Postgres. Transactions run one after another. */
 export class Database {
   private constructor(private readonly pg: PGlite) {}
@@ -57,6 +61,7 @@ export class Database {
       dataDir: options.folder,
       loadDataDir: options.snapshot,
       serializers,
+      startParams: START_PARAMS,
       extensions: options.withExtensions ? await commonExtensions() : {},
     })
     return new Database(pg)

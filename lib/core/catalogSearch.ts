@@ -11,14 +11,13 @@ const SHORTEST_TERM = 2
 
 /** The newest approved catalog items, or those that match a term. */
 export async function searchCatalogTags(term: string): Promise<CatalogTag[]> {
-  let search = supabase
-    .from('catalog_items')
+  const { data } = await supabase
+    .rpc('search_catalog', {
+      p_patterns: term ? [`%${escapePattern(term)}%`] : undefined,
+      p_newest_first: true,
+      p_limit: RESULTS,
+    })
     .select('id, name, brand, series')
-    .eq('status', 'approved')
-  if (term) search = search.ilike('search_text', `%${escapePattern(term)}%`)
-  const { data } = await search
-    .order('created_at', { ascending: false })
-    .limit(RESULTS)
     .throwOnError()
   return data
 }

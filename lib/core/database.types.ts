@@ -3172,6 +3172,26 @@ export type Database = {
           thumb: string
         }[]
       }
+      get_discover_new_posts: {
+        Args: {
+          p_cat?: string
+          p_cursor_created?: string
+          p_cursor_id?: string
+          p_limit: number
+          p_scale?: string
+          p_search?: string
+        }
+        Returns: {
+          created_at: string
+          crop: Json
+          id: string
+          img_h: number
+          img_w: number
+          is_nsfw: boolean
+          multi: boolean
+          thumb: string
+        }[]
+      }
       get_discover_random_posts: {
         Args: {
           p_cat?: string
@@ -3495,6 +3515,52 @@ export type Database = {
           p_write_id: string
         }
         Returns: Json
+      }
+      search_catalog: {
+        Args: {
+          p_cat?: string
+          p_limit: number
+          p_newest_first?: boolean
+          p_or_cat?: string
+          p_patterns?: string[]
+          p_scale?: string
+        }
+        Returns: {
+          base_item_id: string | null
+          brand: string | null
+          category: string
+          character_name: string | null
+          created_at: string
+          id: string
+          msrp: number | null
+          name: string
+          note: string | null
+          official_image_url: string | null
+          product_code: string | null
+          release_year: number | null
+          scale: string | null
+          search_text: string | null
+          series: string | null
+          status: string
+          submitted_by: string | null
+          updated_at: string
+          variant_label: string | null
+        }[]
+        SetofOptions: {
+          from: "*"
+          to: "catalog_items"
+          isOneToOne: false
+          isSetofReturn: true
+        }
+      }
+      search_members: {
+        Args: { p_limit: number; p_pattern: string }
+        Returns: {
+          avatar_url: string
+          display_name: string
+          id: string
+          username: string
+        }[]
       }
       set_equipped_titles: { Args: { p_codes: string[] }; Returns: undefined }
       set_group_avatar: {

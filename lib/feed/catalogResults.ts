@@ -42,21 +42,6 @@ async function withVersionCounts(rows: CatalogRow[], signal: AbortSignal): Promi
 const withVersions = (row: CatalogRow, version_count: number): CatalogRow =>
   version_count > 1 ? { ...row, version_count } : row
 
-/** Quotes a value for a filter text, so that commas and brackets in it stay part of it. */
-const quoted = (value: string) => `"${value.replace(/[\\"]/g, '\\$&')}"`
-
-/** The filter for catalog items that match any of the terms, or lie in the category. */
-export function catalogSearchOrFilter(
-  terms: readonly string[],
-  categoryAlias: string | null,
-): string {
-  const conditions = [...new Set(terms)]
-    .filter(Boolean)
-    .map((term) => `search_text.ilike.${quoted(`%${term}%`)}`)
-  if (categoryAlias) conditions.push(`category.eq.${quoted(categoryAlias)}`)
-  return conditions.join(',')
-}
-
 /** The newest catalog items, or those that match a search. */
 export async function fetchMemberCatalog(
   searchTerm: string,
@@ -64,18 +49,20 @@ export async function fetchMemberCatalog(
   scale: string | null,
   signal: AbortSignal,
 ): Promise<ResultPage<CatalogRow>> {
-  let items = supabase
-    .from('catalog_items')
+  const terms = [searchTerm, ...expandSearchTerm(searchTerm)]
+  const alias = cat ? null : resolveCategoryAlias(searchTerm)
+  const { data } = await supabase
+    .rpc('search_catalog', {
+      p_patterns: searchTerm ? terms.map((term) => `%${term}%`) : undefined,
+      p_newest_first: !searchTerm,
+      p_cat: cat ?? undefined,
+      p_scale: scale ?? undefined,
+      p_or_cat: alias ?? undefined,
+      p_limit: RESULTS,
+    })
     .select('id, name, brand, series, category, base_item_id')
-    .eq('status', 'approved')
-  if (cat) items = items.eq('category', cat)
-  if (scale) items = items.eq('scale', scale)
-  if (searchTerm) {
-    const terms = [searchTerm, ...expandSearchTerm(searchTerm)]
-    items = items.or(catalogSearchOrFilter(terms, cat ? null : resolveCategoryAlias(searchTerm)))
-  }
-  const found = searchTerm ? items : items.order('created_at', { ascending: false })
-  const { data } = await found.limit(RESULTS).abortSignal(signal).throwOnError()
+    .abortSignal(signal)
+    .throwOnError()
   return { items: await withVersionCounts(data, signal) }
 }
 

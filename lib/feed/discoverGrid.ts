@@ -29,24 +29,10 @@ const gridRows = () =>
     .eq('status', 'active')
     .eq('profile_only', false)
 
-/** The page of a query for grid rows that follows the cursor, newest first. */
-async function newestPage(
-  rows: ReturnType<typeof gridRows>,
-  cursor: GridCursor,
-  signal: AbortSignal,
-): Promise<GridPage> {
-  if (cursor && 'ts' in cursor) rows = rows.or(afterKeyset(cursor))
-  const { data } = await rows
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
-    .limit(PAGE_SIZE)
-    .abortSignal(signal)
-    .throwOnError()
-  const last = data.length < PAGE_SIZE ? undefined : data.at(-1)
-  return {
-    tiles: data.map(postTile),
-    nextCursor: last ? { ts: last.created_at, id: last.id } : null,
-  }
+/** The cursor behind a page of the newest posts. */
+function cursorAfter(page: readonly { id: string; created_at: string }[]): KeysetCursor | null {
+  const last = page.length < PAGE_SIZE ? undefined : page.at(-1)
+  return last ? { ts: last.created_at, id: last.id } : null
 }
 
 interface ProcedureTile {
@@ -59,12 +45,14 @@ interface ProcedureTile {
   is_nsfw: boolean | null
 }
 
-const procedureTile = ({ img_w, img_h, crop, is_nsfw, ...tile }: ProcedureTile): PostTile => ({
-  ...tile,
-  crop: crop as CropFractions | null,
-  width: img_w,
-  height: img_h,
-  is_nsfw: !!is_nsfw,
+const procedureTile = (tile: ProcedureTile): PostTile => ({
+  id: tile.id,
+  thumb: tile.thumb,
+  multi: tile.multi,
+  crop: tile.crop as CropFractions | null,
+  width: tile.img_w,
+  height: tile.img_h,
+  is_nsfw: !!tile.is_nsfw,
 })
 
 /** A page of the post grid as a member sees it. */
@@ -102,14 +90,17 @@ export async function fetchMemberGridPage(
       nextCursor: isLast ? null : { seed, offset: offset + PAGE_SIZE },
     }
   }
-  let rows = gridRows()
-  if (cat) rows = rows.contains('categories', [cat])
-  if (scale) rows = rows.eq('scale', scale)
-  if (searchTerm) rows = rows.ilike('caption', `%${searchTerm}%`)
-  if (shouldInterleaveBotTiles({ wantPosts: true, sort, searchTerm, cat, scale })) {
-    rows = rows.neq('author_id', NEWS_BOT_UID)
-  }
-  return newestPage(rows, cursor, signal)
+  const after = cursor && 'ts' in cursor ? cursor : null
+  const { data } = await supabase
+    .rpc('get_discover_new_posts', {
+      ...filter,
+      p_limit: PAGE_SIZE,
+      p_cursor_created: after?.ts,
+      p_cursor_id: after?.id,
+    })
+    .abortSignal(signal)
+    .throwOnError()
+  return { tiles: data.map(procedureTile), nextCursor: cursorAfter(data) }
 }
 
 /** A page of the post grid as a guest sees it. */
@@ -170,8 +161,20 @@ export const fetchGuestNewsTiles = async (): Promise<PostTile[]> =>
   guestPostTiles(await fetchGuestBotPosts(NEWS_TILES, true))
 
 /** A page of the news account's own posts, newest first. */
-export const fetchMemberProductPage = (cursor: GridCursor, signal: AbortSignal) =>
-  newestPage(gridRows().eq('author_id', NEWS_BOT_UID), cursor, signal)
+export async function fetchMemberProductPage(
+  cursor: GridCursor,
+  signal: AbortSignal,
+): Promise<GridPage> {
+  let rows = gridRows().eq('author_id', NEWS_BOT_UID)
+  if (cursor && 'ts' in cursor) rows = rows.or(afterKeyset(cursor))
+  const { data } = await rows
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .limit(PAGE_SIZE)
+    .abortSignal(signal)
+    .throwOnError()
+  return { tiles: data.map(postTile), nextCursor: cursorAfter(data) }
+}
 
 export async function fetchGuestProductPage(cursor: GridCursor): Promise<GridPage> {
   const page = await fetchPublicWebPosts<PostRecord>(

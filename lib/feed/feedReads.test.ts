@@ -294,7 +294,9 @@ describe('searches', () => {
       expected,
     )
     expect(counts((await fetchGuestCatalog('"silver"', null, null, null)).items)).toEqual(expected)
-    // The name of a category finds its items.
+    // Other names of a title find its items, and so does the name of a category.
+    const titled = await catalog({ name: '鬼滅之刃 炭治郎', category: 'mafex' })
+    expect(idsOf((await fetchMemberCatalog('kimetsu', null, null, signal)).items)).toEqual([titled])
     expect(idsOf((await fetchMemberCatalog('figma', null, null, signal)).items)).toContain(base)
   })
 

@@ -83,6 +83,25 @@ end
 $$;
 grant execute on function public.get_my_profile() to authenticated;
 
+-- Members whose user name matches a pattern, then those whose display name does; who matches by
+-- both comes twice. A procedure, because the table's row rules, here that of the second factor, are
+-- checked before an `ilike`, which then can't use its index.
+create function public.search_members(p_pattern text, p_limit integer)
+returns table (id uuid, username text, display_name text, avatar_url text)
+language plpgsql stable security definer set search_path = ''
+set plan_cache_mode = force_custom_plan as $$
+declare
+  v_limit constant integer := private.page_size(p_limit, 25, 100);
+begin
+  perform private.assert_member();
+  return query select m.id, m.username, m.display_name, m.avatar_url
+    from public.profiles m where m.username ilike p_pattern limit v_limit;
+  return query select m.id, m.username, m.display_name, m.avatar_url
+    from public.profiles m where m.display_name ilike p_pattern limit v_limit;
+end
+$$;
+grant execute on function public.search_members(text, integer) to authenticated;
+
 -- The write guard -------------------------------------------------------------------------------
 
 -- Writes of a member by kind and minute, kept for a day. Longer windows sum over them.

@@ -30,6 +30,7 @@ create table public.catalog_items (
 
 create index on public.catalog_items (status, created_at desc, id desc);
 create index on public.catalog_items (status, name);
+create index on public.catalog_items (category);
 create index on public.catalog_items (base_item_id);
 create index on public.catalog_items (submitted_by, created_at desc, id desc);
 create index on public.catalog_items (lower(btrim(name))) where status = 'approved';
@@ -172,6 +173,30 @@ begin
   v_name := (private.approved_item_named(p_name)).name;
   return jsonb_build_object('taken', v_name is not null, 'name', v_name);
 end $$;
+
+-- The approved products that match one of the patterns or lie in `p_or_cat`; without patterns, all.
+-- A procedure, because the table's row rules are checked before an `ilike`, which then can't use
+-- its index.
+create function public.search_catalog(
+  p_limit integer, p_patterns text[] default null, p_newest_first boolean default false,
+  p_cat text default null, p_scale text default null, p_or_cat text default null
+) returns setof public.catalog_items
+language plpgsql stable security definer set search_path = ''
+set plan_cache_mode = force_custom_plan as $$
+begin
+  perform private.assert_member();
+  return query
+  select * from public.catalog_items
+  where status = 'approved'
+    and (p_cat is null or category = p_cat)
+    and (p_scale is null or scale = p_scale)
+    and (p_patterns is null or search_text ilike any (p_patterns) or category = p_or_cat)
+  order by case when p_newest_first then created_at end desc
+  limit private.page_size(p_limit, 30, 100);
+end $$;
+grant execute on function
+  public.search_catalog(integer, text[], boolean, text, text, text)
+to authenticated;
 
 -- A page made of up to one record more than it may hold: the surplus record only tells that
 -- there is another page. Records carry `created_at` and `id`, the keys of the order.

@@ -202,6 +202,39 @@ $$;
 grant execute on function public.get_discover_sorted_posts_keyset(text, integer, timestamptz, uuid)
   to authenticated;
 
+-- A page of the newest posts as tiles. Here "%" and "_" in the search are wildcards. A procedure,
+-- because the table's row rules are checked before an `ilike`, which then can't use its index.
+create function public.get_discover_new_posts(
+  p_limit integer, p_cat text default null, p_search text default null, p_scale text default null,
+  p_cursor_created timestamptz default null, p_cursor_id uuid default null
+) returns table (
+  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean,
+  created_at timestamptz
+)
+language plpgsql stable security definer set search_path = ''
+set plan_cache_mode = force_custom_plan as $$
+declare
+  v_left_out constant uuid[] :=
+    private.left_out_authors(coalesce(p_cat, p_search, p_scale) is not null);
+begin
+  perform private.assert_member();
+  return query
+  select tile.*, (select p.created_at from public.posts p where p.id = tile.id)
+  from private.post_tiles(array(
+    select place.id
+    from private.listed_posts('newest', v_left_out, p_cat, null, p_scale) place
+    join public.posts found on found.id = place.id
+    where (p_search is null or found.caption ilike '%' || p_search || '%')
+      and (p_cursor_id is null or (place.sort_val, place.id) < (p_cursor_created, p_cursor_id))
+    order by place.sort_val desc, place.id desc
+    limit private.page_size(p_limit, 30, 100)
+  )) tile;
+end
+$$;
+grant execute on function
+  public.get_discover_new_posts(integer, text, text, text, timestamptz, uuid)
+to authenticated;
+
 -- The hottest posts as tiles, one page.
 create function public.get_discover_hot_posts(
   p_cat text default null, p_search text default null, p_limit integer default 60,

@@ -3,7 +3,16 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { addPost, idsOf, like, newMembers, operator, type Member } from './members'
+import {
+  addPost,
+  block,
+  idsOf,
+  like,
+  newMember,
+  newMembers,
+  operator,
+  type Member,
+} from './members'
 
 // Posts and listings are found through tables of their own, which follow every change.
 let backend: TestBackend
@@ -83,4 +92,57 @@ test('a listing is found by its own words and those of its catalog item while it
   await operator(backend).from('catalog_items').delete().eq('id', item.id).throwOnError()
   expect(await found({ p_q: 'red k' })).toBe(0)
   expect(await found({ p_q: 'opened' })).toBe(1)
+})
+
+test('the newest posts are searched by pattern, among those that the reader may see', async () => {
+  const blocked = await newMember(backend)
+  await block(blocked, reader)
+  const caption = 'Gold edition'
+  const older = await addPost(backend, member, { caption, created_at: '2025-01-01T00:00:00Z' })
+  const own = await addPost(backend, reader, { caption, created_at: '2025-01-02T00:00:00Z' })
+  await addPost(backend, blocked, { caption })
+  await addPost(backend, member, { caption, profile_only: true })
+  await addPost(backend, reader, { caption, status: 'removed' })
+
+  const found = async (filter: object) => {
+    const { data } = await reader.client
+      .rpc('get_discover_new_posts', { p_limit: 10, ...filter })
+      .throwOnError()
+    return data as { id: string; created_at: string }[]
+  }
+  const [first, ...others] = await found({ p_search: 'g_LD%tion' })
+  expect([first?.id, ...idsOf(others)]).toEqual([own, older])
+  const cursor = { p_cursor_created: first?.created_at, p_cursor_id: own }
+  expect(idsOf(await found({ p_search: 'gold', ...cursor }))).toEqual([older])
+})
+
+test('the catalog is searched for approved items alone, the newest first on demand', async () => {
+  const add = async (name: string, day: number, status = 'approved') => {
+    const { data } = await operator(backend)
+      .from('catalog_items')
+      .insert({
+        name,
+        status,
+        category: name.startsWith('Other') ? 'mafex' : 'figma',
+        submitted_by: reader.id,
+        created_at: `2025-01-0${day}T00:00:00Z`,
+      })
+      .select('id')
+      .single()
+      .throwOnError()
+    return data.id as string
+  }
+  const older = await add('Silver knight', 1)
+  const newer = await add('Silver queen', 3)
+  const other = await add('Other', 2)
+  await add('Silver king', 4, 'pending')
+
+  const found = async (filter: object) => {
+    const search = { p_limit: 10, p_newest_first: true, ...filter }
+    return idsOf((await reader.client.rpc('search_catalog', search).throwOnError()).data)
+  }
+  expect(await found({ p_patterns: ['%SILVER%'] })).toEqual([newer, older])
+  expect(await found({ p_patterns: ['%queen%', '%knight%'], p_limit: 1 })).toEqual([newer])
+  expect(await found({ p_patterns: ['%knight%'], p_or_cat: 'mafex' })).toEqual([other, older])
+  expect(await found({ p_cat: 'mafex' })).toEqual([other])
 })
