@@ -14,9 +14,8 @@ const SIZES = [1_000, 10_000, 100_000]
 const RUNS = 30
 /** No read may grow with the whole table: the last size against the one before. */
 const MOST_GROWTH = 1.5
-/** A page of the feed against ten posts by their ids, which is a part of it. */
+/** A page of the feed against its last request, which reads the same ten posts by their ids. */
 const MOST_OF_IDS = 2
-const BY_IDS = 'ten posts by their ids'
 const SECRET = 'measured on this machine only'
 
 interface Community {
@@ -46,22 +45,22 @@ export async function run(): Promise<void> {
       'growth',
     ),
   )
-  let byIds: number[] = []
   let missed = 0
   for (const [name, read] of Object.entries(reads)) {
-    const times = await measure(backend, communities, read)
-    const medians = times.map((runs) => percentile(runs, 0.5))
-    if (name === BY_IDS) byIds = medians
+    const runs = await measure(backend, communities, read)
+    const times = runs.map((requests) => sorted(requests.map(sum)))
+    const medians = times.map((whole) => percentile(whole, 0.5))
+    const byIds = percentile(sorted(runs.at(-1)!.map((requests) => requests.at(-1)!)), 0.5)
     const growth = medians.at(-1)! / medians.at(-2)!
     const faults = [
       growth > MOST_GROWTH && `grows more than ${MOST_GROWTH} times`,
       /^feed, (random|newest|latest)/.test(name) &&
-        medians.at(-1)! > MOST_OF_IDS * byIds.at(-1)! &&
-        `takes more than ${MOST_OF_IDS} times ${BY_IDS}`,
+        medians.at(-1)! > MOST_OF_IDS * byIds &&
+        `takes more than ${MOST_OF_IDS} times its ten posts by their ids (${ms(byIds)})`,
     ].filter((fault) => fault !== false)
     missed += faults.length
     const cells = times.map(
-      (runs) => `${ms(percentile(runs, 0.5))} / ${ms(percentile(runs, 0.95))}`,
+      (whole) => `${ms(percentile(whole, 0.5))} / ${ms(percentile(whole, 0.95))}`,
     )
     console.log(row(name, cells, growth.toFixed(2)), faults.map((fault) => ` ✗ ${fault}`).join(''))
   }
@@ -101,25 +100,25 @@ async function connect(port: number, readerId: string): Promise<Record<string, R
 }
 
 /**
- * The sorted times of a read in each community. The communities take turns, so that a busy moment of
- * the machine does not look like growth.
+ * The times of a read's requests, run by run, in each community. The communities take turns, so
+ * that a busy moment of the machine does not look like growth.
  */
 async function measure(backend: Backend, communities: Community[], read: Read) {
-  const times = communities.map((): number[] => [])
+  const times = communities.map((): number[][] => [])
   for (let n = -3; n < RUNS; n++) {
     for (const [place, { db, sample }] of communities.entries()) {
       const clock = timed(db)
       backend.db = clock.db
       await read(sample, n)
-      if (n >= 0) times[place]!.push(clock.spent())
+      if (n >= 0) times[place]!.push(clock.times)
     }
   }
-  return times.map((runs) => runs.sort((a, b) => a - b))
+  return times
 }
 
-/** A database that adds up how long its callers' transactions work. */
+/** A database that notes how long each transaction of its callers works. */
 function timed(db: Database) {
-  let spent = 0
+  const times: number[] = []
   const clocked: Database = Object.create(db, {
     asCaller: {
       value: ((claims, work, request) =>
@@ -128,18 +127,22 @@ function timed(db: Database) {
           async (tx) => {
             const start = performance.now()
             const result = await work(tx)
-            spent += performance.now() - start
+            times.push(performance.now() - start)
             return result
           },
           request,
         )) satisfies Database['asCaller'],
     },
   })
-  return { db: clocked, spent: () => spent }
+  return { db: clocked, times }
 }
 
-const percentile = (sorted: number[], part: number) =>
-  sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * part))]!
+const sum = (times: number[]) => times.reduce((total, time) => total + time, 0)
+
+const sorted = (times: number[]) => times.sort((a, b) => a - b)
+
+const percentile = (ordered: number[], part: number) =>
+  ordered[Math.min(ordered.length - 1, Math.floor(ordered.length * part))]!
 
 const ms = (time: number) => time.toFixed(time < 10 ? 1 : 0)
 

@@ -269,10 +269,10 @@ begin
   return (
     select coalesce(jsonb_agg(item || jsonb_build_object(
       'liked_by_me', exists (
-        select from public.post_likes l where l.post_id = f.id and l.user_id = auth.uid()
+        select from public.post_likes l where l.post_id = f.id and l.user_id = (select auth.uid())
       ),
       'saved_by_me', exists (
-        select from public.saved_posts s where s.post_id = f.id and s.user_id = auth.uid()
+        select from public.saved_posts s where s.post_id = f.id and s.user_id = (select auth.uid())
       )
     )), '[]')
     from private.feed_items(v_visible) f
