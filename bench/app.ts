@@ -31,7 +31,7 @@ export async function run(): Promise<void> {
   console.log(`\nOn a processor slowed down ${SLOWDOWN} times:\n`)
   await measureStart(addressOf(emptyServer))
   await measureFeed()
-  await measurePlainList(addressOf(emptyServer))
+  await measurePlainCards(addressOf(emptyServer))
 
   console.log('\nSizes:\n')
   print('Browser', megabytes(appBuild), `the empty app ${megabytes(emptyBuild)}`)
@@ -126,12 +126,12 @@ async function measureFeed(): Promise<void> {
   await phone.close()
 }
 
-/** What the browser needs for a list that has next to nothing to draw. */
-async function measurePlainList(emptyUrl: string): Promise<void> {
+/** What the framework alone needs in the browser for as many elements. */
+async function measurePlainCards(emptyUrl: string): Promise<void> {
   const phone = await openEmptyApp()
-  await phone.timeToSee(EMPTY_TEXT, `${emptyUrl}/list`)
+  await phone.timeToSee(EMPTY_TEXT, `${emptyUrl}/cards`)
   printFrames(
-    'The same in a list of plain views',
+    'The same in cards of plain elements',
     await phone.framesWhile(() => phone.scrollTo('bottom')),
   )
   await phone.close()

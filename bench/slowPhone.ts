@@ -2,9 +2,10 @@ import { join } from 'node:path'
 import type { BrowserContext, Page } from 'playwright-core'
 
 export const SLOWDOWN = 4
-/** Points a second: a reader who flicks through. */
-const SCROLL_SPEED = 2000
-const STRETCH = 4000
+const THUMB_X = 195
+const FLICK_STEPS = 6
+const FRAME_MS = 16
+const RUN_ON_MS = 700
 
 /** What `inPage.js` gives to a page. */
 interface InPageBench {
@@ -33,19 +34,29 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
     return (await seen.jsonValue()) as number
   }
 
+  /** One flick of a thumb, and a moment in which the list runs on. */
+  async function flick(from: number, to: number): Promise<void> {
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+      browser.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: y === undefined ? [] : [{ x: THUMB_X, y }],
+      })
+    await touch('touchStart', from)
+    for (let step = 1; step <= FLICK_STEPS; step++) {
+      await page.waitForTimeout(FRAME_MS)
+      await touch('touchMove', from + ((to - from) * step) / FLICK_STEPS)
+    }
+    await touch('touchEnd')
+    await page.waitForTimeout(RUN_ON_MS)
+  }
+
   /** Scrolls the list to one of its ends. */
   async function scrollTo(end: 'top' | 'bottom'): Promise<void> {
     const place = () => page.evaluate(() => window.bench.list().scrollTop)
     let before: number
     do {
       before = await place()
-      await browser.send('Input.synthesizeScrollGesture', {
-        x: 195,
-        y: 500,
-        yDistance: end === 'top' ? STRETCH : -STRETCH,
-        speed: SCROLL_SPEED,
-        gestureSourceType: 'mouse',
-      })
+      await (end === 'top' ? flick(250, 700) : flick(700, 250))
     } while ((await place()) !== before)
   }
 

@@ -64,7 +64,10 @@ test('a guest reads the feed in every order and signs in for the rest', async ()
 
 test('a member pulls down for a new random order, which stays while another tab is open', async () => {
   const { page } = await openAppAs(mika)
-  const first = await requestOf(page, 'get_discover_random_posts', () => likeButton(page).waitFor())
+  const first = await requestOf(page, 'get_discover_random_posts', async () => {
+    await page.reload()
+    await likeButton(page).waitFor()
+  })
   const order = page.waitForResponse(
     (response) =>
       response.url().endsWith('get_discover_random_posts') &&

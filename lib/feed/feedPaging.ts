@@ -1,6 +1,7 @@
-import { useInfiniteQuery } from '@tanstack/react-query'
+import { infiniteQueryOptions, useInfiniteQuery } from '@tanstack/react-query'
 
-import { useFeatureFlag } from '@/lib/core/featureFlags'
+import { currentFlag, prefetchFeatureFlags, useFeatureFlag } from '@/lib/core/featureFlags'
+import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
@@ -9,6 +10,7 @@ import {
   afterKeyset,
   FEED_PAGE_SIZE,
   feedRows,
+  OPENING_SEED,
   type FeedSort,
   type FeedTab,
   type KeysetCursor,
@@ -133,21 +135,44 @@ export function nextFeedCursor(
   return { sortVal: activity || last.created_at, id: last.id }
 }
 
+const pagesOf = (feed: MemberFeed, seed: SeedHolder) =>
+  infiniteQueryOptions({
+    queryKey: memberFeedKey(feed),
+    queryFn: ({ pageParam, signal }) =>
+      feed.tab === 'following'
+        ? fetchFollowingPage(feed.memberUid, feed.followingView, pageParam, signal)
+        : fetchExplorePage(feed.sort, seed.current, pageParam, signal),
+    initialPageParam: null as FeedCursor,
+    getNextPageParam: (lastPage, _pages, lastCursor) =>
+      nextFeedCursor(feed.tab, feed.sort, lastPage, lastCursor),
+  })
+
 /** The paged posts of a ready member. The seed is read again for every page. */
 export function useMemberFeed(tab: FeedTab, sort: FeedSort, seed: SeedHolder) {
   const { isMemberReady, memberUid } = useGuestMode()
   const followingView = useFeatureFlag('following_feed_view', isMemberReady)
-  const queryKey = memberFeedKey({ tab, sort, memberUid, followingView })
-  const query = useInfiniteQuery({
-    queryKey,
-    queryFn: ({ pageParam, signal }) =>
-      tab === 'following'
-        ? fetchFollowingPage(memberUid, followingView, pageParam, signal)
-        : fetchExplorePage(sort, seed.current, pageParam, signal),
-    initialPageParam: null as FeedCursor,
-    getNextPageParam: (lastPage, _pages, lastCursor) =>
-      nextFeedCursor(tab, sort, lastPage, lastCursor),
-    enabled: isMemberReady,
+  const pages = pagesOf({ tab, sort, memberUid, followingView }, seed)
+  const query = useInfiniteQuery({ ...pages, enabled: isMemberReady })
+  return { query, queryKey: pages.queryKey }
+}
+
+let hasOpened = false
+
+/**
+ * Reads what the home screen opens with while the app is still on its way there. Only once: later,
+ * the screen reads by itself, and its list must not change under the reader.
+ */
+export async function readOpeningFeed(memberUid: string): Promise<void> {
+  if (hasOpened) return
+  hasOpened = true
+  const firstPage = fetchExplorePage('random', OPENING_SEED, null, new AbortController().signal)
+  // The screen reads again what failed here.
+  firstPage.catch(() => {})
+  await prefetchFeatureFlags()
+  const followingView = currentFlag('following_feed_view')
+  const opening: MemberFeed = { tab: 'explore', sort: 'random', memberUid, followingView }
+  await queryClient.prefetchInfiniteQuery({
+    ...pagesOf(opening, { current: OPENING_SEED }),
+    queryFn: () => firstPage,
   })
-  return { query, queryKey }
 }

@@ -22,6 +22,7 @@ import {
   fetchExplorePage,
   fetchFollowingPage,
   nextFeedCursor,
+  readOpeningFeed,
   type FeedCursor,
 } from '@/lib/feed/feedPaging'
 import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
@@ -29,7 +30,7 @@ import { useHomeFeed } from '@/lib/feed/homeFeed'
 import { searchMembers } from '@/lib/feed/memberSearch'
 import { fetchNewsPosts } from '@/lib/feed/newsFeed'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
-import type { FeedSort, FeedTab, PostRecord } from '@/lib/feed/postRecords'
+import { OPENING_SEED, type FeedSort, type FeedTab, type PostRecord } from '@/lib/feed/postRecords'
 import { fetchMemberSalePosts } from '@/lib/feed/salePosts'
 import { addPost, addPosts, newMember, operator, type Member } from '@/supabase/tests/members'
 
@@ -202,6 +203,19 @@ describe('the home feed', () => {
     await act(async () => void (await result.current.refresh()))
     expect(requests).toEqual(['rpc/get_discover_sorted_posts_keyset', 'rpc/get_feed_posts_by_ids'])
     expect(places(result.current.posts)).toEqual([8])
+  })
+
+  test('opens with posts that were read before its screen, and only then', async () => {
+    signIn(reader)
+    await readOpeningFeed(reader.id)
+    const opening = { current: OPENING_SEED }
+    const { result } = renderHook(() => useHomeFeed('explore', 'random', opening), { wrapper })
+    const { pages } = result.current.source.data!
+    expect(pages).toEqual([await fetchExplorePage('random', OPENING_SEED, null, signal)])
+    requests.length = 0
+
+    await readOpeningFeed(reader.id)
+    expect(requests).toEqual([])
   })
 
   test('of a guest pages through everything', async () => {

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 
 import { useGuestMode } from '@/lib/core/session'
-import { newSeed, type FeedSort, type FeedTab } from '@/lib/feed/postRecords'
+import { newSeed, OPENING_SEED, type FeedSort, type FeedTab } from '@/lib/feed/postRecords'
 
 export type LatestSort = Exclude<FeedSort, 'random'>
 export type FeedTabName = FeedTab | 'latest'
@@ -12,8 +12,7 @@ export function useFeedView() {
   const [tab, setTab] = useState<FeedTab>('explore')
   const [sort, setSort] = useState<FeedSort>('random')
   const [latestSort, setLatestSort] = useState<LatestSort>('newest')
-  const [firstSeed] = useState(newSeed)
-  const seed = useRef(firstSeed)
+  const seed = useRef(OPENING_SEED)
 
   // Guests follow nobody.
   if (isGuestReader && tab === 'following') setTab('explore')

@@ -60,6 +60,9 @@ export interface SeedHolder {
 
 export const newSeed = () => Math.random().toString(36).slice(2)
 
+/** The random order in which the home feed opens. */
+export const OPENING_SEED = newSeed()
+
 /** The place of the last post read, in an order of newest first. */
 export interface KeysetCursor {
   ts: string

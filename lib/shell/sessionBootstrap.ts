@@ -11,6 +11,7 @@ import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { isTransientError } from '@/lib/core/transient'
+import { readOpeningFeed } from '@/lib/feed/feedPaging'
 
 import { reconcileImageCacheOwner } from './imageCacheOwner'
 import { clearOtpCooldown, loadOtpCooldown } from './otpCooldown'
@@ -84,7 +85,10 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
       const mfaRequired = await isSecondFactorDue(session)
       if (!isCurrent()) return
       const mayRead = session && !mfaRequired
-      if (mayRead) void prefetchFeatureFlags()
+      if (mayRead) {
+        void readOpeningFeed(session.user.id)
+        void prefetchFeatureFlags()
+      }
       const profile = mayRead ? await fetchOwnProfile() : null
       if (isCurrent()) finish(session, profile, mfaRequired)
     } catch (error) {
