@@ -184,6 +184,22 @@ test('a page that cannot be read is asked for once and then again by a tap', asy
   await likeButton(page).waitFor()
 })
 
+test('a refresh that fails says so and does not go on with the next page', async () => {
+  const { page } = await openAppAs(mika)
+  await likeButton(page).waitFor()
+  const refused = jest.fn((route: Route) => route.abort())
+  await page.route('**/rpc/get_discover_random_posts', refused)
+  await pullDown(page)
+  const failed = page.getByText("Couldn't load", { exact: true })
+  await failed.waitFor()
+  await page.waitForTimeout(500)
+  expect(refused).toHaveBeenCalledTimes(1)
+  expect(await failed.isVisible()).toBe(true)
+  await page.unroute('**/rpc/get_discover_random_posts')
+  await pullDown(page)
+  await likeButton(page).waitFor()
+})
+
 test('what cannot be read says so and comes back with the network', async () => {
   const { page, context } = await openAppAs(mika)
   await likeButton(page).waitFor()

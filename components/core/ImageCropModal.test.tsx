@@ -70,6 +70,19 @@ test('sliding zooms and one finger moves the image, never off the frame', async 
   expect(onDone).toHaveBeenCalledWith({ x: 0, y: 0.5, w: 0.25, h: 0.5 })
 })
 
+test('a screen reader zooms from the start again in another shape', () => {
+  render(dialog({ allowOriginal: false }))
+  const zoomIn = () =>
+    fireEvent(screen.getByRole('adjustable'), 'accessibilityAction', {
+      nativeEvent: { actionName: 'increment' },
+    })
+  zoomIn()
+  zoomIn()
+  fireEvent.press(screen.getByRole('radio', { name: '4:5' }))
+  zoomIn()
+  expect(screen.getByRole('adjustable')).toHaveAccessibilityValue({ now: 150 })
+})
+
 test('a portrait is cut in a circle and has no other shapes to choose', () => {
   render(dialog({ lockRatio: 1, circleMask: true }))
   expect(choices()).toEqual([])

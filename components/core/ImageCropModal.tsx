@@ -170,6 +170,7 @@ function CropDialog({
           ) : (
             <>
               <ZoomSlider
+                key={ratio}
                 zoom={zoom}
                 max={ZOOM_MAX}
                 width={window.width - 96}

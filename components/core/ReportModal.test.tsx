@@ -95,6 +95,18 @@ test('after a failure the dialog stays with what was written, also when closed a
   expect(screen.getByDisplayValue('asked for a deposit')).toBeTruthy()
 })
 
+test('a reply that comes late leaves alone what was opened since', async () => {
+  let reply = (_response: Response) => {}
+  mockRequest.mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
+  render(dialog())
+  fireEvent.press(screen.getByText('其他'))
+  fireEvent.press(screen.getByText(i18n.t('report:submit')))
+  screen.rerender(dialog(false))
+  await act(async () => reply(new Response(null, { status: 201 })))
+  expect(toasts).toEqual([i18n.t('report:successToast')])
+  expect(onClose).not.toHaveBeenCalled()
+})
+
 test('another member than the one who opened it cannot send it', async () => {
   render(dialog())
   fireEvent.press(screen.getByText('其他'))

@@ -7,6 +7,7 @@ import { Chip } from '@/components/core/Chip'
 import { Sheet } from '@/components/core/Sheet'
 import { TextField } from '@/components/core/TextField'
 import { userMessage } from '@/lib/core/errors'
+import { useLatestRef } from '@/lib/core/latestRef'
 import {
   REPORT_DETAIL_MAX,
   REPORT_REASONS,
@@ -54,9 +55,10 @@ export function ReportModal({
   const [sending, setSending] = useState(false)
 
   // The member who opened the dialog is the one who reports.
-  const [openedBy, setOpenedBy] = useState<string>()
-  if (visible && !openedBy && memberUid) setOpenedBy(memberUid)
-  if (!visible && openedBy) setOpenedBy(undefined)
+  const [opening, setOpening] = useState<{ by: string }>()
+  if (visible && !opening && memberUid) setOpening({ by: memberUid })
+  if (!visible && opening) setOpening(undefined)
+  const latestOpening = useLatestRef(opening)
 
   if (!memberUid) return null
 
@@ -65,7 +67,7 @@ export function ReportModal({
     setSending(true)
     try {
       const reporterId = getGuestMode().memberUid
-      if (!reporterId || reporterId !== openedBy) throw new Error('Member session required')
+      if (!reporterId || reporterId !== opening?.by) throw new Error('Member session required')
       const outcome = await sendReport({
         reporterId,
         targetType,
@@ -76,7 +78,8 @@ export function ReportModal({
       })
       setReason(undefined)
       setDetail('')
-      onClose()
+      // Closed while it was sent, it would close what its owner has opened since.
+      if (latestOpening.current === opening) onClose()
       toast(t(outcome === 'received' ? 'successToast' : 'duplicateToast'))
     } catch (error) {
       Alert.alert(t('failedTitle'), userMessage(error))

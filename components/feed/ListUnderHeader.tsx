@@ -1,5 +1,5 @@
 import { FlashList, type FlashListProps, type FlashListRef } from '@shopify/flash-list'
-import type { PropsWithChildren, Ref } from 'react'
+import { useEffect, useEffectEvent, type PropsWithChildren, type Ref } from 'react'
 import { View } from 'react-native'
 import Animated from 'react-native-reanimated'
 
@@ -7,11 +7,9 @@ import { Refresher } from '@/components/feed/Refresher'
 import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
 import type { SlidingHeader } from '@/lib/feed/slidingHeader'
 
-type Header = Pick<SlidingHeader, 'topH' | 'onScroll'>
-
 interface ListUnderHeaderProps<Item> extends FlashListProps<Item> {
   ref?: Ref<FlashListRef<Item>>
-  header: Header
+  header: Pick<SlidingHeader, 'topH' | 'onScroll'>
   refreshing: boolean
   onRefresh: () => void
 }
@@ -49,7 +47,14 @@ export function ListUnderHeader<Item extends { id: string }>({
   )
 }
 
+interface UnderHeaderProps extends PropsWithChildren {
+  header: Pick<SlidingHeader, 'topH' | 'show'>
+}
+
 /** What stands in place of such a list. */
-export function UnderHeader({ header, children }: PropsWithChildren<{ header: Header }>) {
+export function UnderHeader({ header, children }: UnderHeaderProps) {
+  // The list may have left while it was scrolled down, and nothing here scrolls the header back.
+  const showHeader = useEffectEvent(header.show)
+  useEffect(() => showHeader(), [])
   return <View style={[{ paddingTop: header.topH }, useDesktopColumn()]}>{children}</View>
 }

@@ -12,11 +12,9 @@ import { useCategories } from '@/lib/core/categoryStore'
 import { useGuestMode } from '@/lib/core/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
-import { interleaveBotTiles, shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
+import { gridTiles, shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
 import { hasListFailed } from '@/lib/feed/pagedList'
 import type { SlidingHeader } from '@/lib/feed/slidingHeader'
-
-const NEWS_EVERY = 8
 
 interface PostResultsProps {
   header: SlidingHeader
@@ -48,8 +46,7 @@ function FoundPosts({ header, discover, results }: PostResultsProps) {
   const { postsQ, botTilesQ, salePostsQ } = results
 
   const hasNews = shouldInterleaveBotTiles({ wantPosts: true, ...discover })
-  const posts = postsQ.data?.pages.flatMap((page) => page.tiles) ?? []
-  const tiles = hasNews ? interleaveBotTiles(posts, botTilesQ.data ?? [], NEWS_EVERY) : posts
+  const tiles = gridTiles(postsQ.data?.pages ?? [], (hasNews && botTilesQ.data) || [])
 
   function renderTop() {
     if (mode === 'both') {

@@ -1,7 +1,7 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { QueryClientProvider } from '@tanstack/react-query'
+import { onlineManager, QueryClientProvider } from '@tanstack/react-query'
 import { configure, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 import { Alert } from 'react-native'
@@ -148,6 +148,45 @@ test('a sale is stored as it is shown, and the price is a whole number above 0',
   press(text('listing:postSale.save'))
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(3))
   expect(await storedSale()).toEqual(sale(post, null, false))
+})
+
+/** The phone knows that it has no network, and requests fail. */
+function goOffline() {
+  onlineManager.setOnline(false)
+  const fail = () => {
+    throw new TypeError('Network request failed')
+  }
+  jest.spyOn(mockClient, 'rpc').mockImplementation(fail)
+  jest.spyOn(mockClient, 'from').mockImplementation(fail)
+}
+function goOnline() {
+  jest.mocked(mockClient.rpc).mockRestore()
+  jest.mocked(mockClient.from).mockRestore()
+  onlineManager.setOnline(true)
+}
+
+test('offline, a sale or a shared post fails at once and does not go out later', async () => {
+  await member.client.rpc('create_dm', { p_other: friend.id }).throwOnError()
+  const payload = { authorName: '', caption: null, firstImagePath: null, videoCount: 0, nsfw: true }
+  show(
+    <>
+      <PostSaleModal post={sale(post, 900)} onClose={jest.fn()} />
+      <SharePostModal payload={{ postId: post, ...payload }} onClose={jest.fn()} />
+    </>,
+  )
+  await screen.findByText(text('share:send'))
+  goOffline()
+  try {
+    press(text('listing:postSale.save'))
+    press(text('share:send'))
+    await waitFor(() =>
+      expect(alert).toHaveBeenCalledWith(text('listing:postSale.failedTitle'), expect.any(String)),
+    )
+    await waitFor(() => expect(queryClient.isMutating()).toBe(0))
+  } finally {
+    goOnline()
+  }
+  expect(screen.getByText(text('share:send'))).toBeEnabled()
 })
 
 test('a post goes into a conversation as a message that carries it', async () => {

@@ -80,6 +80,15 @@ test('after an accepted code, a profile that fails is tried again without anothe
   expect(mockAuth.mfa.challengeAndVerify).toHaveBeenCalledTimes(1)
 })
 
+test('whoever signs out while the profile loads stays out', async () => {
+  mockProfile.mockImplementation(async () => {
+    beginAs(people.visitor)
+    return found
+  })
+  await enterCode()
+  expect(useSessionStore.getState()).toMatchObject({ session: null, profile: null })
+})
+
 test('somebody without a profile gets in, to choose one', async () => {
   mockProfile.mockResolvedValue({ data: null, error: { code: 'PGRST116' } })
   await enterCode()

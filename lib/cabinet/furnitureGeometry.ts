@@ -31,6 +31,8 @@ export function customSize(type: FurnitureTypeId, a?: unknown, b?: unknown): [nu
   if (!range || !isNum(a) || !isNum(b) || a <= 0 || b <= 0) return [defaultLong, defaultLong]
   const long = Math.max(a, b)
   const scale = clamp(long, range[0], range[1]) / long
+  // Too small to be scaled up: the sides would be infinite, which no stored layout can hold.
+  if (!isNum(scale)) return [defaultLong, defaultLong]
   const side = (length: number) => r3(Math.max(CUSTOM_MIN_SHORT, length * scale))
   return [side(a), side(b)]
 }

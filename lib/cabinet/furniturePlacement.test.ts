@@ -64,6 +64,7 @@ test('picture items take their shape from the picture and their size from their 
   expect(customSize('custom_rug', 4, 2)).toEqual([3.6, 1.8])
   expect(customSize('custom_rug', 0.3, 0.02)).toEqual([0.6, 0.05])
   expect(customSize('custom_rug', 0.3)).toEqual([1.6, 1.6])
+  expect(customSize('custom_rug', 5e-324, 5e-324)).toEqual([1.6, 1.6])
   expect(customSize('custom_art', 1, 100)).toEqual([0.05, 2.4])
   expect(customSizeForAspect('custom_art', 2, 1)).toEqual([1, 0.5])
   expect(customSizeForAspect('custom_art', 0.5)).toEqual([0.3, 0.6])

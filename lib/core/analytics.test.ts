@@ -60,6 +60,19 @@ test('with consent, what happens during the start is sent after it, identity fir
   ])
 })
 
+test('a sign-up is sent under the member whose profile appears right after it', async () => {
+  const { initAnalytics, setAnalyticsConsent, identifyUser, trackSignupCompleted } = startApp()
+  const start = initAnalytics()
+  setAnalyticsConsent(true)
+  trackSignupCompleted({ has_city: true })
+  // The app redraws for the new profile, and identifies its member, once the caller has ended.
+  await Promise.resolve()
+  await Promise.resolve()
+  identifyUser('mei')
+  await start
+  expect(mockCalls.map(([name]) => name)).toEqual(['optIn', 'identify', 'capture'])
+})
+
 test('nothing is kept for the client without consent, or once it is withdrawn', async () => {
   const { initAnalytics, setAnalyticsConsent, identifyUser, track } = startApp()
   const start = initAnalytics()

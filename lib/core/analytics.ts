@@ -65,8 +65,9 @@ function createClient(): PostHog {
 }
 
 async function start(): Promise<'ready' | 'failed'> {
-  // Whoever asked for the start goes on first; events wait meanwhile.
-  await Promise.resolve()
+  // Whoever asked for the start goes on first, and so does the redraw that identifies a new
+  // member: an event sent before that would not count as theirs.
+  await new Promise((resolve) => setTimeout(resolve))
   try {
     client = createClient()
     if (consent) {

@@ -90,6 +90,14 @@ test('a chosen suggestion replaces the word, moves the caret behind it and adds 
   expect(added).toEqual(['joytoy'])
 })
 
+test('a chosen name of two words does not file the post under its first word as well', () => {
+  const { result, added, type } = captionField('')
+  type('#marvelleg')
+  act(() => result.current.apply(result.current.suggestions[0]!))
+  expect(result.current.caption).toBe('#Marvel Legends ')
+  expect(added).toEqual(['marvel_legends'])
+})
+
 test('each finished hashtag counts once; one left open counts when the post is saved', () => {
   const { result, added, type } = captionField('#暗源 first #gunpla')
   expect(added).toEqual(['joytoy'])

@@ -114,7 +114,8 @@ export function useHashtagCategories(
       const start = cursor - replaced.word.length - (replaced.isHashtag ? 1 : 0)
       const hashtag = `#${category.label} `
       const caret = start + hashtag.length
-      handled.current.add(category.label)
+      // Of a label with spaces, only the first word is a hashtag; it may name another category.
+      for (const word of extractTerminatedHashtags(hashtag)) handled.current.add(word)
       setCaption(caption.slice(0, start) + hashtag + caption.slice(cursor))
       addCategory(category.value)
       setCursor(caret)

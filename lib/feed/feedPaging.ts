@@ -2,7 +2,7 @@ import { infiniteQueryOptions, useInfiniteQuery } from '@tanstack/react-query'
 
 import { currentFlag, prefetchFeatureFlags, useFeatureFlag } from '@/lib/core/featureFlags'
 import { queryClient } from '@/lib/core/queryClient'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
 import { withOwnMarks } from '@/lib/feed/ownMarks'
@@ -160,15 +160,17 @@ let hasOpened = false
 
 /**
  * Reads what the home screen opens with while the app is still on its way there. Only once: later,
- * the screen reads by itself, and its list must not change under the reader.
+ * the screen reads by itself, in an order of its own, and its list must not change under the reader.
+ * Nothing is kept once `isWanted` denies it.
  */
-export async function readOpeningFeed(memberUid: string): Promise<void> {
-  if (hasOpened) return
+export async function readOpeningFeed(memberUid: string, isWanted = () => true): Promise<void> {
+  if (hasOpened || !useSessionStore.getState().loading) return
   hasOpened = true
   const firstPage = fetchExplorePage('random', OPENING_SEED, null, new AbortController().signal)
   // The screen reads again what failed here.
   firstPage.catch(() => {})
   await prefetchFeatureFlags()
+  if (!isWanted()) return
   const followingView = currentFlag('following_feed_view')
   const opening: MemberFeed = { tab: 'explore', sort: 'random', memberUid, followingView }
   await queryClient.prefetchInfiniteQuery({

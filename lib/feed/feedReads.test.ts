@@ -206,14 +206,25 @@ describe('the home feed', () => {
   })
 
   test('opens with posts that were read before its screen, and only then', async () => {
-    signIn(reader)
+    // Whoever signs in on the home screen may have shuffled it: its next pages would not fit.
+    signIn(null)
+    requests.length = 0
     await readOpeningFeed(reader.id)
+    expect(requests).toEqual([])
+
+    useSessionStore.setState({ loading: true })
+    await readOpeningFeed(reader.id)
+    signIn(reader)
     const opening = { current: OPENING_SEED }
-    const { result } = renderHook(() => useHomeFeed('explore', 'random', opening), { wrapper })
+    const { result, unmount } = renderHook(() => useHomeFeed('explore', 'random', opening), {
+      wrapper,
+    })
     const { pages } = result.current.source.data!
+    unmount()
     expect(pages).toEqual([await fetchExplorePage('random', OPENING_SEED, null, signal)])
     requests.length = 0
 
+    useSessionStore.setState({ loading: true })
     await readOpeningFeed(reader.id)
     expect(requests).toEqual([])
   })

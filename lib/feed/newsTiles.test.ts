@@ -1,5 +1,5 @@
 import type { PostTile } from './discoverTiles'
-import { interleaveBotTiles, shouldInterleaveBotTiles } from './newsTiles'
+import { gridTiles, interleaveBotTiles, shouldInterleaveBotTiles } from './newsTiles'
 
 const tiles = (count: number, prefix: string) =>
   Array.from({ length: count }, (_, index) => ({ id: `${prefix}${index + 1}` }) as PostTile)
@@ -16,6 +16,16 @@ test.each([
 
 test('a grid of fewer posts has no news', () => {
   expect(interleaveBotTiles(tiles(7, 'p'), tiles(3, 'n'), 8)).toEqual(tiles(7, 'p'))
+})
+
+test('a post that two pages hold has one cell, and does not count towards the news', () => {
+  const posts = tiles(9, 'p')
+  const pages = [{ tiles: posts.slice(0, 5) }, { tiles: posts.slice(4) }]
+  expect(
+    gridTiles(pages, tiles(1, 'n'))
+      .map(({ id }) => id)
+      .join(' '),
+  ).toBe('p1 p2 p3 p4 p5 p6 p7 p8 n1 p9')
 })
 
 test('only the newest posts without any filter have news', () => {

@@ -1,4 +1,4 @@
-import { notifyManager, QueryClientProvider, useInfiniteQuery } from '@tanstack/react-query'
+import { QueryClientProvider, useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
@@ -52,9 +52,6 @@ async function answer(reply: Reply) {
   await act(async () => write.answer(reply))
   return write.name
 }
-
-// Hooks hear of changes within the `act` that makes them.
-notifyManager.setScheduler(queueMicrotask)
 
 beforeEach(() => {
   mockWrites = []
@@ -163,4 +160,36 @@ test('a like during the load of a page neither loses the like nor the page', asy
   expect(cached(EXPLORE, 'p').liked_by_me).toBe(true)
   expect(cached(EXPLORE, 'r')).toBeDefined()
   expect(cached(EXPLORE, 'too early')).toBeUndefined()
+})
+
+test('a list that was read during the write shows the like too', async () => {
+  const like = render(usePostLike)
+  await act(async () => like.current.mutate({ postId: 'p', liked: false }))
+  queryClient.setQueryData(['post', 'p', 'me'], post('p'))
+  let reply = (_post: PostRecord) => {}
+  const late = render(() =>
+    useQuery({
+      queryKey: ['post', 'p', 'me', 'late'],
+      queryFn: () => new Promise<PostRecord>((resolve) => void (reply = resolve)),
+    }),
+  )
+  const replyBeforeWrite = reply
+  await answer(OK)
+  await act(async () => replyBeforeWrite(post('p')))
+  expect(queryClient.getQueryData(['post', 'p', 'me'])).toMatchObject({ liked_by_me: true })
+  expect(late.current.data).toBeUndefined()
+
+  await act(async () => reply(post('p', 4, true)))
+  expect(late.current.data).toMatchObject({ liked_by_me: true, like_count: 4 })
+})
+
+test('a list that is due to be read again stays so', async () => {
+  queryClient.setQueryData(NEWS, pages(post('p')), { updatedAt: 1 })
+  await queryClient.invalidateQueries({ queryKey: EXPLORE })
+  const like = render(usePostLike)
+  await act(async () => like.current.mutate({ postId: 'p', liked: false }))
+  await answer(OK)
+  expect(cached(EXPLORE, 'p').liked_by_me).toBe(true)
+  expect(queryClient.getQueryState(EXPLORE)!.isInvalidated).toBe(true)
+  expect(queryClient.getQueryState(NEWS)!.dataUpdatedAt).toBe(1)
 })

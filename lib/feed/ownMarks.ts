@@ -89,6 +89,8 @@ export function ownMarkSetter(
 
   async function settle(mark: { wanted: boolean }, postId: string, memberUid: string | undefined) {
     let stored = !mark.wanted
+    // After a sign-out, the cache is no longer this member's.
+    const isStillIn = () => useSessionStore.getState().session?.user.id === memberUid
     while (stored !== mark.wanted) {
       const next = mark.wanted
       try {
@@ -97,11 +99,14 @@ export function ownMarkSetter(
         stored = next
       } catch (error) {
         if (mark.wanted !== next) continue
-        // After a sign-out, the cache is no longer this member's.
-        if (useSessionStore.getState().session?.user.id === memberUid) show(postId, stored)
+        if (isStillIn()) show(postId, stored)
         throw error
       }
     }
+    if (!isStillIn()) return
+    // What was read during the write may not know of it.
+    interruptReads(postId)
+    show(postId, stored)
   }
 
   return (postId: string, memberUid: string | undefined, marked: boolean): Promise<void> => {

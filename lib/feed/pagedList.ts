@@ -17,12 +17,12 @@ export const hasListFailed = (list: ListState) =>
 
 type NextPage = Pick<
   UseInfiniteQueryResult,
-  'hasNextPage' | 'isFetchingNextPage' | 'isFetchNextPageError' | 'fetchNextPage'
+  'hasNextPage' | 'isFetchingNextPage' | 'isError' | 'fetchNextPage'
 >
 
 /** For the end of a list. After a failure it is the reader who tries again, not the list. */
 export function fetchNextPageOnce(list: NextPage): void {
-  if (!list.hasNextPage || list.isFetchingNextPage || list.isFetchNextPageError) return
+  if (!list.hasNextPage || list.isFetchingNextPage || list.isError) return
   void list.fetchNextPage()
 }
 

@@ -5,6 +5,7 @@ import {
   computePinnedIds,
   isPostPinnedNow,
   mergePinnedFirst,
+  prefetchOwnSortedIds,
   setPinnedIds,
   setPostPinned,
   sortedPostIdsKey,
@@ -63,6 +64,16 @@ test('two quick pins both last', async () => {
   await Promise.all([setPostPinned('me', 'c', true), setPostPinned('me', 'd', true)])
   expect(mockOrder).toEqual(['d', 'c', 'a', 'b'])
   expect(toasts).toEqual(['success', 'success'])
+})
+
+test('the menu knows of a change at once, and goes on knowing', async () => {
+  jest.useFakeTimers()
+  await prefetchOwnSortedIds('me')
+  await setPostPinned('me', 'c', true)
+  await setPostPinned('me', 'a', false)
+  jest.advanceTimersByTime(60 * 60_000)
+  jest.useRealTimers()
+  expect(['a', 'b', 'c'].map((id) => isPostPinnedNow('me', id))).toEqual([false, true, true])
 })
 
 test('a refused pin says so and does not hold up the next one', async () => {

@@ -35,6 +35,8 @@ export async function prefetchOwnSortedIds(memberUid: string | undefined): Promi
     queryKey: sortedPostIdsKey(memberUid),
     queryFn: () => fetchOwnSortedIds(memberUid),
     staleTime: 10_000,
+    // No screen holds on to it, and menus ask for it at any time.
+    gcTime: Infinity,
   })
 }
 
@@ -85,6 +87,7 @@ async function changePin(memberUid: string, postId: string, pin: boolean): Promi
     if (change.changed) {
       await supabase.rpc('reorder_posts', { p_ids: [...change.ids] }).throwOnError()
     }
+    queryClient.setQueryData(sortedPostIdsKey(memberUid), change.ids)
     const stale = [
       ['user-posts', memberUid],
       ['user-posts-all', memberUid],

@@ -41,6 +41,8 @@ export function useSavePostSale(postId: string) {
         .rpc('set_post_sale', { p_post: postId, ...sale, p_price: price })
         .throwOnError()
     },
+    // Offline, the save fails at once, instead of going out after the form was given up.
+    networkMode: 'always',
     onSuccess: () => {
       for (const queryKey of [['feed'], ['post', postId], ['post-sale-revisions', postId]]) {
         void queryClient.invalidateQueries({ queryKey })

@@ -50,6 +50,8 @@ export function useSendPost(postId: string) {
         })
         .throwOnError()
     },
+    // Offline, the member may try again; nothing is sent later, unseen.
+    networkMode: 'always',
     onSuccess: (_, conversationId) => {
       void queryClient.invalidateQueries({ queryKey: ['inbox'] })
       void queryClient.invalidateQueries({ queryKey: ['chat', conversationId] })

@@ -16,11 +16,14 @@ export function useProfileRefresh(): void {
     let isWatching = true
 
     async function refresh() {
+      const { profile: before } = useSessionStore.getState()
       const { data, error } = await readOwnProfile()
-      const { session, mfaRequired, setAuth, setBootError, setProfile } = useSessionStore.getState()
+      const { session, profile, mfaRequired, setAuth, setBootError, setProfile } =
+        useSessionStore.getState()
       if (!isWatching || session?.user.id !== userId) return
       if (data && !error) {
-        setProfile(data)
+        // A profile that was saved meanwhile is newer than this answer.
+        if (profile === before) setProfile(data)
       } else if (isAalRequiredError(error) && !mfaRequired) {
         setAuth(session, null, true)
         setBootError(false)

@@ -1,5 +1,6 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 
+import { sameAuthSession } from '@/lib/core/authSession'
 import { UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { useSessionStore } from '@/lib/core/session'
@@ -17,7 +18,9 @@ async function enter(): Promise<PostgrestError | null> {
   const { data: auth } = await supabase.auth.getSession()
   const { data: profile, error } = await readOwnProfile()
   if (error && error.code !== NO_ROW) return error
-  useSessionStore.getState().setAuth(auth.session, profile, false)
+  const { session, setAuth } = useSessionStore.getState()
+  // Whoever signed out meanwhile stays out.
+  if (sameAuthSession(session, auth.session)) setAuth(auth.session, profile, false)
   return null
 }
 

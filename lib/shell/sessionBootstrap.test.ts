@@ -25,6 +25,7 @@ const mockAuth = {
   levels: { currentLevel: 'aal1', nextLevel: 'aal1' },
 }
 const mockProfile = jest.fn()
+const mockFlags = jest.fn(async () => ({ data: [], error: null }))
 jest.mock('@/lib/core/supabase', () => ({
   supabase: {
     auth: {
@@ -37,7 +38,11 @@ jest.mock('@/lib/core/supabase', () => ({
         return { data: { subscription: { unsubscribe: () => {} } } }
       },
     },
-    rpc: () => ({ single: () => mockProfile() }),
+    rpc: () => ({
+      single: () => mockProfile(),
+      abortSignal: () => ({ throwOnError: async () => ({ data: [] }) }),
+    }),
+    from: () => ({ select: () => mockFlags() }),
   },
 }))
 
@@ -112,6 +117,19 @@ afterEach(() => {
   jest.useRealTimers()
 })
 
+// The first test, since only the first member of a run has their feed read ahead.
+test('no feed is kept for a member who signs out while it is read ahead', async () => {
+  mockFlags.mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    return { data: [], error: null }
+  })
+  await start(holds(mei))
+  expect(now()).toEqual(inside)
+  await announce('SIGNED_OUT', null)
+  await wait(100)
+  expect(queryClient.getQueryCache().findAll({ queryKey: ['feed'] })).toEqual([])
+})
+
 test('a member is loaded once, whoever announces them first', async () => {
   await start(holds(mei))
   expect(now()).toEqual(inside)
@@ -173,6 +191,24 @@ test('a profile is tried for three times; then a retry is offered', async () => 
   await wait()
   expect(now()).toEqual({ ...atBootError, bootError: false })
   await wait(1200)
+  expect(now()).toEqual(inside)
+})
+
+test('a token refreshed during a retry does not leave the member at the spinner', async () => {
+  const { retry } = await start(holds(mei))
+  mockProfile.mockResolvedValue({ data: null, error: { code: '42883', message: '' }, status: 404 })
+  await announce('USER_UPDATED', mei)
+  await wait(1200)
+  expect(now()).toEqual({ ...inside, bootError: true })
+
+  mockProfile.mockReset().mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    return found
+  })
+  retry()
+  await wait(50)
+  await announce('TOKEN_REFRESHED', mei)
+  await wait(100)
   expect(now()).toEqual(inside)
 })
 

@@ -86,7 +86,8 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
       if (!isCurrent()) return
       const mayRead = session && !mfaRequired
       if (mayRead) {
-        void readOpeningFeed(session.user.id)
+        const userId = session.user.id
+        void readOpeningFeed(userId, () => memberId === userId)
         void prefetchFeatureFlags()
       }
       const profile = mayRead ? await fetchOwnProfile() : null
@@ -137,14 +138,16 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     store().setBootError(false)
     if (!memberId) return
     void clearAllDrafts(memberId)
+    memberId = undefined
     // Before their profile was loaded, the member has pictures here from earlier runs only.
     void reconcileImageCacheOwner()
   }
 
   /** A new token for the member who is already loaded; false when it is somebody else's. */
   function takeRefreshedToken(session: Session | null): boolean {
-    const { profile, mfaRequired } = store()
-    if (!session || !(mfaRequired || profile?.id === session.user.id)) return false
+    const { profile, mfaRequired, loading } = store()
+    // During a retry, only a whole bootstrap ends the loading.
+    if (!session || loading || !(mfaRequired || profile?.id === session.user.id)) return false
     generation++
     if (mfaRequired || !sessionNeedsSecondFactor(session)) {
       store().setAuth(session, profile, mfaRequired)

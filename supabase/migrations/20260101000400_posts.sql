@@ -371,7 +371,8 @@ $$;
 create trigger check_comment before insert on public.comments
   for each row execute function private.check_comment();
 
--- Tells members whom a text names and an earlier version of it did not.
+-- Tells members whom a text names and an earlier version of it did not. Those behind a block of the
+-- post's author could not open the post.
 create function private.notify_mentions(
   p_post uuid, p_actor uuid, p_text text, p_earlier_text text default null,
   p_except uuid default null
@@ -384,6 +385,7 @@ language sql security definer set search_path = '' as $$
   where username = any (private.mentions(p_text))
     and username <> all (private.mentions(coalesce(p_earlier_text, '')))
     and id is distinct from p_except
+    and not private.blocked_between(id, (select author_id from public.posts where id = p_post))
 $$;
 
 -- Trigger: a new comment moves the post's activity and is told to the author and to those named.

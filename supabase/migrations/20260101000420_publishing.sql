@@ -281,7 +281,7 @@ begin
 end
 $$;
 
--- Changes the text of the caller's comment.
+-- Changes the text of the caller's comment, where the caller may still comment.
 create function public.edit_comment(p_comment_id uuid, p_body text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -298,6 +298,7 @@ begin
   elsif coalesce(char_length(v_body), 0) not between 1 and 1000 then
     raise exception 'a comment has 1 to 1000 characters' using errcode = '22023';
   end if;
+  perform private.assert_can_comment(v_old.post_id, null);
   update public.comments set body = v_body, edited_at = now() where id = p_comment_id;
   perform private.notify_mentions(v_old.post_id, auth.uid(), v_body, v_old.body);
 end

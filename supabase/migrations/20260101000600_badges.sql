@@ -112,7 +112,8 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_sent constant integer := coalesce(cardinality(p_codes), 0);
 begin
-  perform private.assert_can_write('titles');
+  -- Each tap on a title saves, as with pinned badges, so the same limit holds.
+  perform private.assert_can_write('pin');
   if v_sent > 2 or v_sent > (
     select count(*) from public.title_definitions t
     where t.code = any (p_codes) and (t.source = 'default' or exists (

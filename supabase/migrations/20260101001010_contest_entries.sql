@@ -44,8 +44,9 @@ create table private.contest_votes (
   entry_id uuid not null references private.contest_entries (id) on delete cascade,
   -- Votes outlive the account that gave them.
   voter_id uuid references public.profiles (id) on delete set null,
-  -- A struck vote does not count, but its voter has used it.
-  struck_by uuid references private.contest_cases (id) on delete set null,
+  -- A struck vote does not count, but its voter has used it. It goes with its case, and so with the
+  -- voter's account: it must not count again.
+  struck_by uuid references private.contest_cases (id) on delete cascade,
   created_at timestamptz not null default clock_timestamp(),
   unique (entry_id, voter_id)
 );

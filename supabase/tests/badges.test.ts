@@ -115,9 +115,16 @@ describe('the showcase', () => {
 })
 
 describe('titles', () => {
+  const wear = (codes: string[]) =>
+    outcome(member.client.rpc('set_equipped_titles', { p_codes: codes }))
+
+  test('can be tried on one after another', async () => {
+    for (let i = 0; i < 12; i++) {
+      expect(await wear(i % 2 ? [] : ['fan_gunpla'])).toBe('ok')
+    }
+  })
+
   test('are worn when open to all or held', async () => {
-    const wear = (codes: string[]) =>
-      outcome(member.client.rpc('set_equipped_titles', { p_codes: codes }))
     const worn = async () =>
       (
         await other.client

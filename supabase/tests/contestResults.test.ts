@@ -179,6 +179,24 @@ describe('cases', () => {
     ])
   })
 
+  test('struck votes do not count again when their voter deletes the account', async () => {
+    const contest = await contestIn(backend, 'voting')
+    const suspect = await newMember(backend)
+    await vote(
+      suspect,
+      contest,
+      await entered(backend, await newMember(backend), contest),
+    ).throwOnError()
+    await openCase(`'${contest}', 'votes_struck', 'cheating', 'why', null, '${suspect.id}'`)
+    await suspect.client.rpc('delete_account').throwOnError()
+    await setPhase(backend, contest, 'post_vote_review')
+    await publishResults(backend, contest)
+    const { result } = await read(visitor(backend), 'contest_public_results', {
+      p_contest: contest,
+    })
+    expect(result.rows).toMatchObject([{ votes: 0, rank: null }])
+  })
+
   test('a disqualified entry keeps its place until it is restored', async () => {
     const contest = await contestIn(backend, 'submission')
     const member = await newMember(backend)

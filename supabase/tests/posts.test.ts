@@ -6,6 +6,7 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 import {
   addPost,
   addPosts,
+  block,
   editPost,
   idsOf,
   like,
@@ -17,6 +18,7 @@ import {
   visitor,
   type Member,
 } from './members'
+import { notices } from './notices'
 import { OWN_FOLDER, SUSPENDED } from './refusals'
 
 let backend: TestBackend
@@ -313,6 +315,22 @@ describe('comments', () => {
     expect(await outcome(author.client.from('comment_likes').insert(heart))).toMatch(/^23505 /)
     const { data } = await reader.client.from('comments').select().eq('id', id).single()
     expect(data).toMatchObject({ body: 'better', like_count: 1, edited_at: expect.any(String) })
+  })
+
+  test('carry nothing across a block with the author of the post', async () => {
+    const host = await newMember(backend)
+    const writer = await newMember(backend)
+    const outsider = await newMember(backend, { username: 'outsider' })
+    const post = await addPost(backend, host)
+    const { id } = (await comment(writer, post)).data
+
+    await block(host, outsider)
+    await comment(writer, post, { body: 'look @outsider' }).throwOnError()
+    expect(await notices(outsider, 'mention')).toEqual([])
+
+    await block(host, writer)
+    const edit = writer.client.rpc('edit_comment', { p_comment_id: id, p_body: 'worse' })
+    expect(await outcome(edit)).toBe('P0001 blocked')
   })
 })
 
