@@ -169,6 +169,21 @@ test("a member's own card is pinned and put up for sale", async () => {
     .waitFor()
 })
 
+test('the feed keeps its place while another screen lies over it', async () => {
+  const { page } = await openAppAs(mika)
+  await openLatest(page)
+  await scrollTo(page, button(page, /@mika/).first())
+  const author = (await button(page, /@mika/).first().elementHandle())!
+  await author.hover()
+  const before = (await author.boundingBox())!
+  await page.mouse.click(before.x + 20, before.y + 20)
+  await page.waitForURL(/\/user\//)
+  await page.waitForLoadState('networkidle')
+  await page.goBack()
+  await author.waitForElementState('visible')
+  expect(await author.boundingBox()).toEqual(before)
+})
+
 test('a page that cannot be read is asked for once and then again by a tap', async () => {
   const { page } = await openAppAs(mika)
   await likeButton(page).waitFor()

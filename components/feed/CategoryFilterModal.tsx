@@ -49,7 +49,9 @@ export function CategoryFilterModal({
       visible={open}
       onClose={onClose}
       title={t('filter.title')}
-      action={<Button variant="ghost" size="sm" label={t('filter.close')} onPress={onClose} />}
+      action={
+        <Button variant="ghost" label={t('filter.close')} onPress={onClose} className="-mr-5" />
+      }
     >
       <View className="gap-4 px-5 pt-1">
         <SearchField

@@ -84,10 +84,13 @@ function SaleTileCard({ tile }: { tile: SaleTile }) {
       ) : (
         <View style={PICTURE} className="bg-accent2/20" />
       )}
-      <Text numberOfLines={2} className="mt-1.5 text-xs text-accent">
-        <Text className="text-sm font-display">{price}</Text>
-        {tile.negotiable && t('sale.negotiable')}
-      </Text>
+      <View className="mt-1.5 flex-row flex-wrap items-baseline">
+        <Text className="text-sm text-accent font-display">{price}</Text>
+        {tile.negotiable && (
+          // A full-width bracket ends in half a blank, which may lie outside.
+          <Text className="-mr-1.5 text-xs text-accent">{t('sale.negotiable').trim()}</Text>
+        )}
+      </View>
       {!!tile.caption && (
         <Text numberOfLines={1} className="text-xs text-muted">
           {tile.caption}

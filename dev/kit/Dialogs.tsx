@@ -8,6 +8,7 @@ import { Sheet } from '@/components/core/Sheet'
 import { TextField } from '@/components/core/TextField'
 import { confirmAction, showAlertActions } from '@/lib/core/alerts'
 import type { CatalogTag } from '@/lib/core/catalogSearch'
+import { useGuestMode } from '@/lib/core/session'
 import { toast } from '@/lib/core/toast'
 
 import { Row, Section } from './Section'
@@ -17,6 +18,7 @@ const ACTIONS = ['編輯貼文', 'Share to a chat', 'リンクをコピー', 'Pi
 export function Dialogs() {
   const [open, setOpen] = useState<'sheet' | 'report' | 'catalog' | null>(null)
   const [tags, setTags] = useState<CatalogTag[]>([])
+  const { memberUid } = useGuestMode()
   const close = () => setOpen(null)
 
   const toggleTag = (item: CatalogTag) =>
@@ -36,7 +38,12 @@ export function Dialogs() {
     <Section title="Dialogs">
       <Row>
         <Button label="Sheet" variant="secondary" onPress={() => setOpen('sheet')} />
-        <Button label="Report" variant="secondary" onPress={() => setOpen('report')} />
+        <Button
+          label="Report"
+          variant="secondary"
+          disabled={!memberUid}
+          onPress={() => setOpen('report')}
+        />
         <Button label="Catalog" variant="secondary" onPress={() => setOpen('catalog')} />
         <Button
           label="Confirm"

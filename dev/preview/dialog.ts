@@ -12,7 +12,7 @@ interface DialogOptions {
   onDismiss?: () => void
 }
 
-const COLORS = { default: '#1a73e8', cancel: '#5f6368', destructive: '#c5221f' } as const
+const COLORS = { default: 'accent', cancel: 'muted', destructive: 'danger' } as const
 
 /** A system dialog drawn over the page, as the phone would draw it over the app. */
 export function showDialog({ title, message, buttons, onDismiss }: DialogOptions): void {
@@ -23,7 +23,7 @@ export function showDialog({ title, message, buttons, onDismiss }: DialogOptions
     'position:fixed;inset:0;z-index:100000;display:flex;align-items:center;justify-content:center;background:#0008;font:15px/1.5 system-ui,sans-serif'
   const card = document.createElement('div')
   card.style.cssText =
-    'box-sizing:border-box;width:min(320px,86vw);max-height:80vh;overflow:auto;padding:24px 24px 12px;border-radius:24px;background:#fff;color:#202124;box-shadow:0 12px 40px #0005'
+    'box-sizing:border-box;width:min(320px,86vw);max-height:80vh;overflow:auto;padding:24px 24px 12px;border-radius:24px;background:rgb(var(--color-surface));color:rgb(var(--color-ink));box-shadow:0 12px 40px #0005'
 
   const add = (text: string, style: string) => {
     const line = document.createElement('div')
@@ -32,7 +32,7 @@ export function showDialog({ title, message, buttons, onDismiss }: DialogOptions
     card.append(line)
   }
   add(title, 'font-size:18px;font-weight:600;margin-bottom:8px')
-  if (message) add(message, 'white-space:pre-wrap;color:#444')
+  if (message) add(message, 'white-space:pre-wrap;opacity:0.8')
 
   const row = document.createElement('div')
   row.style.cssText =
@@ -55,7 +55,7 @@ export function showDialog({ title, message, buttons, onDismiss }: DialogOptions
   for (const { text, tone = 'default', onPress } of buttons) {
     const button = document.createElement('button')
     button.textContent = text
-    button.style.cssText = `min-height:44px;padding:0 12px;border:0;background:none;font:inherit;font-weight:600;cursor:pointer;color:${COLORS[tone]}`
+    button.style.cssText = `min-height:44px;padding:0 12px;border:0;background:none;font:inherit;font-weight:600;cursor:pointer;color:rgb(var(--color-${COLORS[tone]}))`
     button.onclick = () => {
       close()
       onPress?.()

@@ -1,3 +1,4 @@
+import './coveredScreens'
 import './network'
 
 // The app's routes, and beside them the pages of `pages/` under `/preview/<name>`, which show

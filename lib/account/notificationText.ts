@@ -172,5 +172,3 @@ export function notificationText(type: string, payload: Payload, words: Notifica
         : line('text.systemFallback')
   }
 }
-
-export type NotificationText = ReturnType<typeof notificationText>

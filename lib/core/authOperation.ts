@@ -24,7 +24,7 @@ export interface AuthOperation {
   assertCurrent: () => void
 }
 
-export const AUTH_OPERATION_EXPIRED = 'Auth operation expired'
+const AUTH_OPERATION_EXPIRED = 'Auth operation expired'
 
 function isReady(state: SessionState, kind: AuthOperationKind): boolean {
   const userId = state.session?.user.id

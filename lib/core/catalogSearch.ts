@@ -10,7 +10,7 @@ const RESULTS = 20
 const SHORTEST_TERM = 2
 
 /** The newest approved catalog items, or those that match a term. */
-export async function searchCatalogTags(term: string): Promise<CatalogTag[]> {
+async function searchCatalogTags(term: string): Promise<CatalogTag[]> {
   const { data } = await supabase
     .rpc('search_catalog', {
       p_patterns: term ? [`%${escapePattern(term)}%`] : undefined,

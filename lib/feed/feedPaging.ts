@@ -29,7 +29,7 @@ export interface MemberFeed {
   followingView: boolean
 }
 
-export const memberFeedKey = ({ tab, memberUid, followingView, sort }: MemberFeed) => [
+const memberFeedKey = ({ tab, memberUid, followingView, sort }: MemberFeed) => [
   'feed',
   tab,
   memberUid,

@@ -40,7 +40,6 @@ export type PostImageRecord = Omit<FeedRow['post_images'][number], 'crop'> & {
   crop: CropFractions | null
 }
 export type PostVideoRecord = FeedRow['post_videos'][number]
-export type PostCatalogTag = FeedRow['post_catalog_tags'][number]
 
 /** A post as its card shows it. */
 export type PostRecord = Omit<FeedRow, 'post_images'> & {

@@ -17,7 +17,7 @@ export interface SaleForm {
 export const digitsOf = (text: string) => text.replace(/[^0-9]/g, '')
 
 /** What the backend stores of a form: a post that is not for sale keeps neither price nor flag. */
-export function saleOf({ forSale, price, negotiable }: SaleForm) {
+function saleOf({ forSale, price, negotiable }: SaleForm) {
   if (!forSale) return { p_for_sale: false, p_price: null, p_negotiable: false }
   const amount = price.trim() ? Math.round(Number(price)) : null
   if (amount !== null && !(Number.isFinite(amount) && amount > 0)) {

@@ -14,7 +14,7 @@ import { setReturnTo, takeReturnTo } from './returnPath'
 
 const TABS = '/(tabs)'
 /** How long a remembered path may take to open before the tabs open instead. */
-export const RETURN_FALLBACK_MS = 2000
+const RETURN_FALLBACK_MS = 2000
 
 /** The sign-in step that a signed-in user has yet to complete. */
 export function dueSignInStep(

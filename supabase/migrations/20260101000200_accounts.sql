@@ -1,4 +1,4 @@
--- Members: profiles with onboarding and consents, the write guard, follows, blocks, bells, reports.
+-- Members: profiles, consents, the write guard and blocks; also categories and feature flags.
 
 -- Profiles --------------------------------------------------------------------------------------
 

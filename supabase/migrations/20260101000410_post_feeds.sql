@@ -304,7 +304,7 @@ begin
       where status = 'active' and not profile_only
       group by code
     ) as counted;
-    delete from private.category_usage;
+    delete from private.category_usage where true;
     insert into private.category_usage (counts, expires_at)
     values (v_counts, clock_timestamp() + 100 * (clock_timestamp() - v_started));
   end if;

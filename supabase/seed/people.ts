@@ -16,8 +16,8 @@ export interface Person {
   links?: Record<string, string>
 }
 
-export const OFFICIAL_ID = '00000000-0000-4000-8000-000000000001'
-export const NEWS_ID = '00000000-0000-4000-8000-000000000002'
+const OFFICIAL_ID = '00000000-0000-4000-8000-000000000001'
+const NEWS_ID = '00000000-0000-4000-8000-000000000002'
 
 /** Signs in, but has not chosen a name yet: the way into onboarding. */
 export const NEWCOMER = 'bean'

@@ -174,3 +174,16 @@ test('procedures that act for the owner look names up nowhere but where they say
         and not coalesce(proconfig::text like '%search_path=%', false)`),
   ).toEqual([])
 })
+
+// The hosted service refuses such a statement in whatever a request runs.
+test('no procedure updates or deletes without a condition', async () => {
+  const bodies = await backend.sql<{ name: string; body: string }>(`
+    select proname as name, regexp_replace(prosrc, '--[^\n]*', '', 'g') as body from pg_proc
+    where pronamespace in ('public'::regnamespace, 'private'::regnamespace)`)
+  const changesAll = (statement: string) =>
+    /\b(delete\s+from|update\s+[\w.]+(\s+(as\s+)?\w+)?\s+set)\s/i.test(statement) &&
+    !/\bwhere\b/i.test(statement)
+  expect(
+    bodies.filter(({ body }) => body.split(';').some(changesAll)).map(({ name }) => name),
+  ).toEqual([])
+})

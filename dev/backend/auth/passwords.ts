@@ -6,7 +6,7 @@ const MIN_LENGTH = 6
 const KEY_BYTES = 32
 
 /** The form in which `auth.users.encrypted_password` keeps a password here. */
-export function hashPassword(password: string): string {
+function hashPassword(password: string): string {
   const salt = randomBytes(16)
   return `scrypt:${salt.toString('hex')}:${scryptSync(password, salt, KEY_BYTES).toString('hex')}`
 }

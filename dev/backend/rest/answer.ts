@@ -19,6 +19,8 @@ export interface RestRequest {
   format: Format
   /** No answer has more rows. */
   maxRows?: number
+  /** Refuse updates and deletes of a whole table, as the hosted service does. */
+  needsFilter: boolean
 }
 
 export interface AnswerFacts {

@@ -17,7 +17,7 @@ import { deleteRows, insertRows, putRow, readTable, updateRows } from './tableRe
 export interface RestOptions {
   /** No answer has more rows. */
   maxRows?: number
-  /** Callers may come without a key of this backend. */
+  /** Callers may come without a key of this backend, and may change whole tables at once. */
   isOpen?: boolean
 }
 
@@ -53,6 +53,7 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
           return acceptedFormat(raw.headers.get('accept'), own)
         },
         maxRows: options.maxRows,
+        needsFilter: !options.isOpen,
       })
     } catch (error) {
       return errorAnswer(error, caller.role !== 'anon').toResponse()

@@ -116,7 +116,12 @@ export async function updateRows(
     return changed(request, nothing)
   }
   const result = await write(request, tx, table, (parameters, conditions) =>
-    updateSql(parameters, table, { columns, json: payload.json }, conditions()),
+    updateSql(
+      parameters,
+      table,
+      { columns, json: payload.json },
+      filtered(request, 'UPDATE', conditions()),
+    ),
   )
   return changed(request, result)
 }
@@ -129,8 +134,15 @@ export async function deleteRows(
 ): Promise<Response> {
   return changed(
     request,
-    await write(request, tx, table, (_, conditions) => deleteSql(table, conditions())),
+    await write(request, tx, table, (_, conditions) =>
+      deleteSql(table, filtered(request, 'DELETE', conditions())),
+    ),
   )
+}
+
+function filtered({ needsFilter }: RestRequest, command: string, conditions: string[]): string[] {
+  if (!needsFilter || conditions.length > 0) return conditions
+  throw restError(400, '21000', `${command} requires a WHERE clause`)
 }
 
 function changed(request: RestRequest, result: Result): Response {

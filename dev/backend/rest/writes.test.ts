@@ -1,7 +1,7 @@
 /** @jest-environment <rootDir>/dev/testing/backendEnvironment.js */
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 
-import { START_TIMEOUT } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend } from '@/dev/testing/backend'
 
 import { startFixture } from './fixture/requests'
 
@@ -140,6 +140,21 @@ describe('updates and deletes', () => {
     )
     expect([...statuses, await nameOf(70)]).toEqual([406, 400, 204, 'kept'])
   })
+
+  it(
+    'never reach a whole table of the app',
+    async () => {
+      const backend = await startBackend()
+      const flags = backend.operator().from('feature_flags')
+      const messages = [
+        (await flags.update({ enabled: true })).error?.message,
+        (await flags.delete()).error?.message,
+      ]
+      await backend.close()
+      expect(messages).toEqual(['UPDATE requires a WHERE clause', 'DELETE requires a WHERE clause'])
+    },
+    START_TIMEOUT,
+  )
 
   it('does nothing with an empty change', async () => {
     const request = { method: 'PATCH', headers: returning, body: {} }

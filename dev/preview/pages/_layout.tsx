@@ -10,6 +10,7 @@ import { AppProviders } from '@/components/shell/AppProviders'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { useLocaleBootstrap } from '@/lib/shell/localeBootstrap'
+import { readOwnProfile } from '@/lib/shell/ownProfile'
 
 /** A frame for widgets by themselves: the member who is signed in on this browser, no gating. */
 export default function PreviewFrame() {
@@ -20,8 +21,8 @@ export default function PreviewFrame() {
   })
   useEffect(() => {
     const { setAuth, setLoading } = useSessionStore.getState()
-    void supabase.auth.getSession().then(({ data }) => {
-      setAuth(data.session, null)
+    void supabase.auth.getSession().then(async ({ data: { session } }) => {
+      setAuth(session, session && (await readOwnProfile()).data)
       setLoading(false)
     })
   }, [])
