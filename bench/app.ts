@@ -126,7 +126,7 @@ async function measureFeed(): Promise<void> {
   await phone.close()
 }
 
-/** What the framework alone needs in the browser for as many elements. */
+/** What the framework alone needs in the browser for cards of a like size. */
 async function measurePlainCards(emptyUrl: string): Promise<void> {
   const phone = await openEmptyApp()
   await phone.timeToSee(EMPTY_TEXT, `${emptyUrl}/cards`)

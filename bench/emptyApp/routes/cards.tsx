@@ -7,7 +7,7 @@ const PICTURE = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><rect width="8" height="8"/></svg>',
 )}`
 
-/** Elements of the framework alone, as many as the app's cards have, with hardly any style. */
+/** Elements of the framework alone, somewhat fewer than the app's cards have, hardly styled. */
 export default function Cards() {
   return (
     <View style={{ flex: 1 }}>
