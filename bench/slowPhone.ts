@@ -1,10 +1,11 @@
 import { join } from 'node:path'
 import type { BrowserContext, Page } from 'playwright-core'
 
+import { touch } from '@/e2e/touch'
+
 export const SLOWDOWN = 4
 const THUMB_X = 195
 const FLICK_STEPS = 6
-const FRAME_MS = 16
 const RUN_ON_MS = 700
 
 /** What `inPage.js` gives to a page. */
@@ -36,17 +37,16 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
 
   /** One flick of a thumb, and a moment in which the list runs on. */
   async function flick(from: number, to: number): Promise<void> {
-    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-      browser.send('Input.dispatchTouchEvent', {
-        type,
-        touchPoints: y === undefined ? [] : [{ x: THUMB_X, y }],
-      })
-    await touch('touchStart', from)
-    for (let step = 1; step <= FLICK_STEPS; step++) {
-      await page.waitForTimeout(FRAME_MS)
-      await touch('touchMove', from + ((to - from) * step) / FLICK_STEPS)
-    }
-    await touch('touchEnd')
+    await touch(
+      page,
+      [
+        [
+          { x: THUMB_X, y: from },
+          { x: THUMB_X, y: to },
+        ],
+      ],
+      FLICK_STEPS,
+    )
     await page.waitForTimeout(RUN_ON_MS)
   }
 

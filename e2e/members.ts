@@ -4,6 +4,7 @@ import type { Browser, Locator, Page } from 'playwright-core'
 import { settings } from '../lib/core/settings'
 import { idOfMember } from '../supabase/seed/members'
 import { mailedCode, openApp } from './app'
+import { touch } from './touch'
 
 const withoutStorage = { auth: { persistSession: false, autoRefreshToken: false } }
 
@@ -58,17 +59,13 @@ export async function openAppAs(
 }
 
 /** Drags a finger down the middle of the screen. */
-export async function pullDown(page: Page) {
-  const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    finger.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: y === undefined ? [] : [{ x: 195, y }],
-    })
-  await touch('touchStart', 400)
-  for (const y of [450, 500, 550, 600]) await touch('touchMove', y)
-  await touch('touchEnd')
-}
+export const pullDown = (page: Page) =>
+  touch(page, [
+    [
+      { x: 195, y: 400 },
+      { x: 195, y: 600 },
+    ],
+  ])
 
 /** Scrolls down until the list has come to it. */
 export async function scrollTo(page: Page, target: Locator) {

@@ -2,7 +2,8 @@ import type { Session } from '@supabase/supabase-js'
 import type { Locator, Page } from 'playwright-core'
 
 import { closeBrowser, PHONE } from './app'
-import { openAppAs, signIn } from './members'
+import { openAppAs, scrollTo, signIn } from './members'
+import { touch, type Point } from './touch'
 
 const CARDS = '/preview/feedCards'
 const MIDDLE = { x: PHONE.width / 2, y: PHONE.height / 2 }
@@ -13,52 +14,21 @@ beforeAll(async () => {
 })
 afterAll(closeBrowser)
 
-type Point = { x: number; y: number }
-
-/** Moves fingers over the screen at once, each from its first point to its last. */
-async function touch(page: Page, ...fingers: [from: Point, to: Point][]) {
-  const screen = await page.context().newCDPSession(page)
-  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', way = 0) =>
-    screen.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints:
-        type === 'touchEnd'
-          ? []
-          : fingers.map(([from, to], id) => ({
-              id,
-              x: from.x + (to.x - from.x) * way,
-              y: from.y + (to.y - from.y) * way,
-            })),
-    })
-  await send('touchStart')
-  for (let step = 1; step <= 10; step++) {
-    await send('touchMove', step / 10)
-    await page.waitForTimeout(16)
-  }
-  await send('touchEnd')
-  await screen.detach()
-}
-
 const shifted = ({ x, y }: Point, by: Partial<Point>) => ({
   x: x + (by.x ?? 0),
   y: y + (by.y ?? 0),
 })
-const drag = (page: Page, by: Partial<Point>) => touch(page, [MIDDLE, shifted(MIDDLE, by)])
+const drag = (page: Page, by: Partial<Point>) => touch(page, [[MIDDLE, shifted(MIDDLE, by)]])
 /** Two fingers on a level, whose distance changes. */
 const pinch = (page: Page, from: number, to: number) =>
-  touch(
-    page,
+  touch(page, [
     [shifted(MIDDLE, { x: -from / 2 }), shifted(MIDDLE, { x: -to / 2 })],
     [shifted(MIDDLE, { x: from / 2 }), shifted(MIDDLE, { x: to / 2 })],
-  )
+  ])
 
 /** Scrolls a list down until it has drawn something, and that into the middle. */
 async function reach(page: Page, target: Locator) {
-  await page.mouse.move(MIDDLE.x, MIDDLE.y)
-  for (let turns = 0; turns < 60 && !(await target.count()); turns++) {
-    await page.mouse.wheel(0, 400)
-    await page.waitForTimeout(50)
-  }
+  await scrollTo(page, target)
   await target.evaluate((element) => element.scrollIntoView({ block: 'center' }))
 }
 
@@ -145,7 +115,7 @@ test('a video gets its player, and a short without one leads to its page', async
   await reach(page, short)
   const picture = (await short.locator('img').first().boundingBox())!
   const start = { x: 300, y: picture.y + picture.height / 2 }
-  await touch(page, [start, shifted(start, { x: -250 })])
+  await touch(page, [[start, shifted(start, { x: -250 })]])
   await short.getByRole('link', { name: 'YouTube' }).waitFor()
 })
 
