@@ -38,7 +38,7 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
   const { fetchMemberGridPage } = await import('@/lib/feed/discoverGrid')
   const { fetchMemberSalePosts } = await import('@/lib/feed/salePosts')
   const { fetchMemberCatalog } = await import('@/lib/feed/catalogResults')
-  const { searchMembers } = await import('@/lib/feed/memberSearch')
+  const { searchMembers } = await import('@/lib/profile/memberSearch')
   const { fetchUnreadConversations } = await import('@/lib/shell/unreadCounts')
   const { fetchPublicWebPosts, publicRpc } = await import('@/lib/core/publicReads')
 

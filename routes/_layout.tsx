@@ -1,4 +1,4 @@
-import '../global.css'
+import '@/global.css'
 
 import { AppErrorBoundary } from '@/components/shell/AppErrorBoundary'
 import { AppRoot } from '@/components/shell/AppRoot'

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import { pickFromAlbum, type PickedImage } from '@/lib/core/albumPicker'
+import { pickFromAlbum, type PickedImage } from '@/lib/core/images/albumPicker'
 
 interface AlbumPickerProps {
   visible: boolean

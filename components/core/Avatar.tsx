@@ -4,7 +4,7 @@ import { Text, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
 import { avatarColor, firstGrapheme, type AvatarKind } from '@/lib/core/avatarLooks'
-import { publicUrl } from '@/lib/core/imageAddresses'
+import { publicUrl } from '@/lib/core/images/imageAddresses'
 
 interface AvatarProps {
   /** In the bucket `avatars`. */

@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { Gesture, GestureDetector } from 'react-native-gesture-handler'
 import Animated, { useAnimatedStyle, type SharedValue } from 'react-native-reanimated'
 
-import { holdPan, type CropStage } from '@/lib/core/cropGeometry'
+import { holdPan, type CropStage } from '@/lib/core/images/cropGeometry'
 
 /** Reaches beyond the edges of any screen. */
 const SHADE = 2000

@@ -2,7 +2,7 @@ import { Image } from 'expo-image'
 import { useState } from 'react'
 import { View, type ViewStyle } from 'react-native'
 
-import type { CropFractions } from '@/lib/core/crop'
+import type { CropFractions } from '@/lib/core/images/crop'
 
 interface CroppedImageProps {
   uri: string

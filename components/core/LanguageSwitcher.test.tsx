@@ -4,7 +4,7 @@ import { Alert } from 'react-native'
 
 import { i18n } from '@/lib/core/i18n'
 
-import { LanguageSwitcher } from './LanguageSwitcher'
+import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),

@@ -1,7 +1,7 @@
 import { Image, type ImageProps } from 'expo-image'
 import { useState } from 'react'
 
-import { publicThumbnailUrl, publicUrl, type PublicBucket } from '@/lib/core/imageAddresses'
+import { publicThumbnailUrl, publicUrl, type PublicBucket } from '@/lib/core/images/imageAddresses'
 
 interface StorageThumbnailProps extends Omit<ImageProps, 'source'> {
   bucket: PublicBucket

@@ -5,10 +5,10 @@ import { Pressable, Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Icon } from '@/components/core/Icon'
-import { ResultList } from '@/components/feed/ResultList'
+import { ResultList } from '@/components/core/lists/ResultList'
 import type { CatalogRow } from '@/lib/feed/catalogResults'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
-import type { SlidingHeader } from '@/lib/feed/slidingHeader'
+import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 interface CatalogResultsProps extends Pick<DiscoverResults, 'catalogQ' | 'catalogPagination'> {
   header: SlidingHeader

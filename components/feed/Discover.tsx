@@ -10,7 +10,7 @@ import { DiscoverInfoLine } from '@/components/feed/DiscoverInfoLine'
 import { DiscoverSearchBar, MarketRow } from '@/components/feed/DiscoverSearchBar'
 import { MemberResults } from '@/components/feed/MemberResults'
 import { PostResults } from '@/components/feed/PostResults'
-import { SlidingBar } from '@/components/feed/SlidingBar'
+import { SlidingBar } from '@/components/core/lists/SlidingBar'
 import { CATEGORY_DISPLAY_GROUPS, filterCategoriesByDisplayGroup } from '@/lib/core/categories'
 import { useCategories } from '@/lib/core/categoryStore'
 import { useInsets } from '@/lib/core/theme'
@@ -19,7 +19,7 @@ import { useContestColors } from '@/lib/contests/look'
 import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverControls'
 import { useDiscoverReports } from '@/lib/feed/discoverReports'
 import { useDiscoverResults } from '@/lib/feed/discoverQueries'
-import { useSlidingHeader } from '@/lib/feed/slidingHeader'
+import { useSlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 /** Until they have been measured. */
 const CONTROLS_HEIGHT = 260

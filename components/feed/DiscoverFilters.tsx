@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { ScrollView, View } from 'react-native'
 
 import { Chip } from '@/components/core/Chip'
-import { FilterChip } from '@/components/feed/FilterChip'
+import { FilterChip } from '@/components/core/lists/FilterChip'
 import { hexOf, labelOf } from '@/lib/core/categoryStore'
 import { SCALES } from '@/lib/core/constants'
 import { useLiveText } from '@/lib/core/liveText'

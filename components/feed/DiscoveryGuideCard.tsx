@@ -12,7 +12,7 @@ import {
   type CardVariant,
 } from '@/lib/feed/discoveryGuide'
 import { useWhenSeen } from '@/lib/feed/homeGuide'
-import { useGuardedPush } from '@/lib/shell/guardedPush'
+import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useOpenMarket } from '@/lib/shell/marketEntry'
 
 const TITLES = {

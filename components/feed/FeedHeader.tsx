@@ -5,7 +5,7 @@ import { BrandMark } from '@/components/core/BrandMark'
 import { BrandWordmark } from '@/components/core/BrandWordmark'
 import { IconButton } from '@/components/core/IconButton'
 import { useThemeColors } from '@/lib/core/theme'
-import { useGuardedPush } from '@/lib/shell/guardedPush'
+import { useGuardedPush } from '@/lib/core/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 import {
   hasUnreadConversation,

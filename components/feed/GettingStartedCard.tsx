@@ -13,7 +13,7 @@ import {
   useGettingStartedDismissal,
   useOnboardingProgress,
 } from '@/lib/feed/gettingStarted'
-import { useGuardedPush } from '@/lib/shell/guardedPush'
+import { useGuardedPush } from '@/lib/core/guardedPush'
 
 interface GettingStartedCardProps {
   onGoFollow: () => void

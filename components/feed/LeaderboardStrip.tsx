@@ -5,8 +5,8 @@ import { Pressable, ScrollView, Text, View } from 'react-native'
 
 import { Avatar } from '@/components/core/Avatar'
 import { Chip } from '@/components/core/Chip'
-import { STRIP_METRICS, useTopMembers, type StripMetric } from '@/lib/feed/leaderboardStrip'
-import { useGuardedPush } from '@/lib/shell/guardedPush'
+import { STRIP_METRICS, useTopMembers, type StripMetric } from '@/lib/profile/leaderboard'
+import { useGuardedPush } from '@/lib/core/guardedPush'
 
 const PODIUM = 3
 

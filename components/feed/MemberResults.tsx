@@ -4,10 +4,10 @@ import { useTranslation } from 'react-i18next'
 import { Avatar } from '@/components/core/Avatar'
 import { EmptyState } from '@/components/core/EmptyState'
 import { ListRow } from '@/components/core/ListRow'
-import { UnderHeader } from '@/components/feed/ListUnderHeader'
-import { ResultList } from '@/components/feed/ResultList'
+import { UnderHeader } from '@/components/core/lists/ListUnderHeader'
+import { ResultList } from '@/components/core/lists/ResultList'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
-import type { SlidingHeader } from '@/lib/feed/slidingHeader'
+import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 interface MemberResultsProps extends Pick<DiscoverResults, 'usersQ' | 'usersPagination'> {
   header: SlidingHeader

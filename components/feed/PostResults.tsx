@@ -3,9 +3,9 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
-import { LoadMore } from '@/components/feed/FeedListParts'
+import { LoadMore } from '@/components/core/lists/ListParts'
 import { LeaderboardStrip } from '@/components/feed/LeaderboardStrip'
-import { UnderHeader } from '@/components/feed/ListUnderHeader'
+import { UnderHeader } from '@/components/core/lists/ListUnderHeader'
 import { PostsGrid, PostsGridSkeleton } from '@/components/feed/PostsGrid'
 import { SalePostsStripHeader } from '@/components/feed/SalePostsStripHeader'
 import { useCategories } from '@/lib/core/categoryStore'
@@ -13,8 +13,8 @@ import { useGuestMode } from '@/lib/core/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import { gridTiles, shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
-import { hasListFailed } from '@/lib/feed/pagedList'
-import type { SlidingHeader } from '@/lib/feed/slidingHeader'
+import { hasListFailed } from '@/lib/core/lists/pagedList'
+import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 interface PostResultsProps {
   header: SlidingHeader

@@ -5,15 +5,15 @@ import { Avatar } from '@/components/core/Avatar'
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Spinner } from '@/components/core/Spinner'
-import { Handle } from '@/components/feed/Handle'
+import { Handle } from '@/components/post/Handle'
 import { useSessionStore } from '@/lib/core/session'
 import {
   useFollowAccounts,
   useSuggestedAccounts,
   type FollowState,
   type SuggestedAccount,
-} from '@/lib/feed/suggestedFollows'
-import { useGuardedPush } from '@/lib/shell/guardedPush'
+} from '@/lib/profile/follows'
+import { useGuardedPush } from '@/lib/core/guardedPush'
 
 interface SuggestedFollowsProps {
   /** Before a profile opens. */

@@ -3,7 +3,7 @@ import { Text } from 'react-native'
 
 import { reportBackgroundFailure } from '@/lib/core/errors'
 
-import { AppErrorBoundary } from './AppErrorBoundary'
+import { AppErrorBoundary } from '@/components/shell/AppErrorBoundary'
 
 jest.mock('@/lib/core/errors', () => ({ reportBackgroundFailure: jest.fn() }))
 

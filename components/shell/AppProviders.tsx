@@ -6,7 +6,7 @@ import type { PropsWithChildren } from 'react'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context'
 
-import { CategoriesProvider } from '@/components/core/CategoriesProvider'
+import { CategoriesProvider } from '@/components/shell/CategoriesProvider'
 import { queryClient } from '@/lib/core/queryClient'
 import { useThemeColors } from '@/lib/core/theme'
 

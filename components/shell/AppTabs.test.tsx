@@ -7,7 +7,7 @@ import { useContentWidth } from '@/lib/core/wideWindow'
 import { beginAs, people } from '@/lib/shell/fixture/members'
 import { usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'
 
-import { AppTabs } from './AppTabs'
+import { AppTabs } from '@/components/shell/AppTabs'
 
 const mockWindow = { width: 390, height: 844, scale: 1, fontScale: 1 }
 jest.mock('react-native/Libraries/Utilities/useWindowDimensions', () => ({

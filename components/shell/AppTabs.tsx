@@ -3,7 +3,7 @@ import Tabs from 'expo-router/js-tabs'
 import { useTranslation } from 'react-i18next'
 import { useWindowDimensions, View } from 'react-native'
 
-import { TabScreenLayout } from '@/components/core/ScreenLayouts'
+import { TabScreenLayout } from '@/components/shell/ScreenLayouts'
 import { TabBar } from '@/components/shell/TabBar'
 import { getGuestMode, useGuestMode } from '@/lib/core/session'
 import {

@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next'
 
 import { Card } from '@/components/core/Card'
 
-import { ConsentCheckbox } from './ConsentCheckbox'
-import { SocialPromotionConsent } from './SocialPromotionConsent'
+import { ConsentCheckbox } from '@/components/shell/ConsentCheckbox'
+import { SocialPromotionConsent } from '@/components/shell/SocialPromotionConsent'
 
 interface ConsentChoicesProps {
   form: {

@@ -8,9 +8,9 @@ import { userMessage } from '@/lib/core/errors'
 import { enterAppSafely, hasSession, passSecondFactor } from '@/lib/shell/secondFactor'
 import { useSigningOut } from '@/lib/shell/signingOut'
 
-import { AuthForm, AuthHeading } from './AuthPage'
-import { CodeField } from './CodeField'
-import { TextLink } from './TextLink'
+import { AuthForm, AuthHeading } from '@/components/shell/AuthPage'
+import { CodeField } from '@/components/shell/CodeField'
+import { TextLink } from '@/components/shell/TextLink'
 
 /** Asks a member with an authenticator for its code before any page opens. */
 export function MfaChallenge() {

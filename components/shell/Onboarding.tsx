@@ -11,11 +11,11 @@ import { useSessionStore } from '@/lib/core/session'
 import { MIN_AGE } from '@/lib/shell/onboarding'
 import { useOnboardingForm } from '@/lib/shell/onboardingForm'
 
-import { AuthForm } from './AuthPage'
-import { ConsentChoices } from './ConsentChoices'
-import { LegalText } from './LegalText'
-import { TextLink } from './TextLink'
-import { UsernameField } from './UsernameField'
+import { AuthForm } from '@/components/shell/AuthPage'
+import { ConsentChoices } from '@/components/shell/ConsentChoices'
+import { LegalText } from '@/components/shell/LegalText'
+import { TextLink } from '@/components/shell/TextLink'
+import { UsernameField } from '@/components/shell/UsernameField'
 
 /** The few things that a newcomer chooses before taking part. */
 export function Onboarding() {

@@ -7,11 +7,11 @@ import { CONSENT_LEGAL_URLS, TOS_VERSION } from '@/lib/core/constants'
 import { useSessionStore } from '@/lib/core/session'
 import { useReconsentForm } from '@/lib/shell/reconsentForm'
 
-import { AuthForm, AuthHeading } from './AuthPage'
-import { ConsentChoices } from './ConsentChoices'
-import { LegalText } from './LegalText'
-import { SocialPromotionSettings } from './SocialPromotionSettings'
-import { TextLink } from './TextLink'
+import { AuthForm, AuthHeading } from '@/components/shell/AuthPage'
+import { ConsentChoices } from '@/components/shell/ConsentChoices'
+import { LegalText } from '@/components/shell/LegalText'
+import { SocialPromotionSettings } from '@/components/shell/SocialPromotionSettings'
+import { TextLink } from '@/components/shell/TextLink'
 
 /** Asks members to accept the terms again after they have changed. */
 export function Reconsent() {

@@ -1,6 +1,6 @@
 import { Stack } from 'expo-router'
 
-import { RootScreenLayout } from '@/components/core/ScreenLayouts'
+import { RootScreenLayout } from '@/components/shell/ScreenLayouts'
 import { useThemeColors } from '@/lib/core/theme'
 import { DESKTOP_COLUMN_STYLE, useIsDesktop } from '@/lib/core/wideWindow'
 

@@ -22,11 +22,11 @@ import { oauthFailedKey, signInWithOAuthProvider, type OAuthProvider } from '@/l
 import { clearOtpCooldown } from '@/lib/shell/otpCooldown'
 import { useResendCountdown } from '@/lib/shell/resendCountdown'
 
-import { AuthForm } from './AuthPage'
-import { Captcha } from './Captcha'
-import { LegalText } from './LegalText'
-import { CodeStep, EmailStep } from './SignInSteps'
-import { TextLink } from './TextLink'
+import { AuthForm } from '@/components/shell/AuthPage'
+import { Captcha } from '@/components/shell/Captcha'
+import { LegalText } from '@/components/shell/LegalText'
+import { CodeStep, EmailStep } from '@/components/shell/SignInSteps'
+import { TextLink } from '@/components/shell/TextLink'
 
 const RESEND_WAIT_S = 60
 

@@ -6,9 +6,9 @@ import { TextField } from '@/components/core/TextField'
 import { DISCORD_LOGIN_ENABLED } from '@/lib/core/constants'
 import type { OAuthProvider } from '@/lib/shell/oauth'
 
-import { CodeField } from './CodeField'
-import { GoogleButton } from './GoogleButton'
-import { TextLink } from './TextLink'
+import { CodeField } from '@/components/shell/CodeField'
+import { GoogleButton } from '@/components/shell/GoogleButton'
+import { TextLink } from '@/components/shell/TextLink'
 
 interface EmailStepProps {
   email: string

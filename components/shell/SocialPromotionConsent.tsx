@@ -3,9 +3,9 @@ import { Text, View } from 'react-native'
 
 import { CONSENT_LEGAL_URLS } from '@/lib/core/constants'
 
-import { ConsentCheckbox } from './ConsentCheckbox'
-import { openDocument } from './LegalText'
-import { TextLink } from './TextLink'
+import { ConsentCheckbox } from '@/components/shell/ConsentCheckbox'
+import { openDocument } from '@/components/shell/LegalText'
+import { TextLink } from '@/components/shell/TextLink'
 
 interface SocialPromotionConsentProps {
   checked: boolean

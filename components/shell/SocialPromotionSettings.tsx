@@ -6,8 +6,8 @@ import { Card } from '@/components/core/Card'
 import { useSessionStore } from '@/lib/core/session'
 import { usePromotionPermission } from '@/lib/shell/promotionPermission'
 
-import { SocialPromotionConsent } from './SocialPromotionConsent'
-import { TextLink } from './TextLink'
+import { SocialPromotionConsent } from '@/components/shell/SocialPromotionConsent'
+import { TextLink } from '@/components/shell/TextLink'
 
 interface SocialPromotionSettingsProps {
   /** Shows only a permission that can be withdrawn, and nothing without one. */

@@ -1,4 +1,4 @@
-import type { PostRecord } from '@/lib/feed/postRecords'
+import type { PostRecord } from '@/lib/post/postRecords'
 
 /** A post that says and shows nothing, for tests and previews to fill in. */
 export const PLAIN_POST: PostRecord = {

@@ -1,7 +1,7 @@
 import { i18n } from '@/lib/core/i18n'
 import { NOTIFICATION_TYPES } from '@/lib/shell/notificationRoutes'
 
-import { notificationText } from './notificationText'
+import { notificationText } from '@/lib/account/notificationText'
 
 const t = i18n.getFixedT('en', 'notifications')
 

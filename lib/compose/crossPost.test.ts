@@ -13,7 +13,7 @@ import {
   CROSS_POST_ACTION_TIMEOUT_MS,
   crossPostTargets,
   runCrossPostAction,
-} from './crossPost'
+} from '@/lib/compose/crossPost'
 
 jest.mock('@/lib/core/analytics', () => ({
   ...jest.requireActual('@/lib/core/analytics'),

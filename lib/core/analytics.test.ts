@@ -20,16 +20,16 @@ jest.mock('posthog-react-native', () => {
   }
 })
 const mockReport = jest.fn()
-jest.mock('./errors', () => ({
+jest.mock('@/lib/core/errors', () => ({
   reportBackgroundFailure: (...report: unknown[]) => mockReport(...report),
 }))
 const mockSettings = { postHogKey: 'key', postHogHost: 'https://events.test' }
-jest.mock('./settings', () => ({ settings: mockSettings }))
+jest.mock('@/lib/core/settings', () => ({ settings: mockSettings }))
 
 /** The module keeps one client for a run of the app. */
 function startApp() {
   jest.resetModules()
-  return jest.requireActual<typeof import('./analytics')>('./analytics')
+  return jest.requireActual<typeof import('@/lib/core/analytics')>('./analytics')
 }
 
 beforeEach(() => {

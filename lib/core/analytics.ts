@@ -1,7 +1,7 @@
 import type PostHog from 'posthog-react-native'
 
-import { reportBackgroundFailure } from './errors'
-import { settings } from './settings'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { settings } from '@/lib/core/settings'
 
 export const AnalyticsEvents = {
   signupCompleted: 'signup_completed',

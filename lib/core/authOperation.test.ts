@@ -1,14 +1,14 @@
 import type { Session } from '@supabase/supabase-js'
 import { act, renderHook } from '@testing-library/react-native'
 
-import { type AuthOperationKind, useAuthOperation } from './authOperation'
-import { TOS_VERSION } from './constants'
-import { type ProfileRecord, useSessionStore } from './session'
+import { type AuthOperationKind, useAuthOperation } from '@/lib/core/authOperation'
+import { TOS_VERSION } from '@/lib/core/constants'
+import { type ProfileRecord, useSessionStore } from '@/lib/core/session'
 
 type Listener = (event: string, session: Session | null) => void
 const mockListeners = new Set<Listener>()
 
-jest.mock('./supabase', () => ({
+jest.mock('@/lib/core/supabase', () => ({
   supabase: {
     auth: {
       onAuthStateChange: (listener: Listener) => {

@@ -6,11 +6,11 @@ import {
   sameAuthSession,
   sessionNeedsSecondFactor,
   unannouncedOpaqueSessionChange,
-} from './authSession'
-import type { Database } from './database.types'
-import { isMemberReady, type SessionState, useSessionStore } from './session'
-import { settings } from './settings'
-import { supabase } from './supabase'
+} from '@/lib/core/authSession'
+import type { Database } from '@/lib/core/database.types'
+import { isMemberReady, type SessionState, useSessionStore } from '@/lib/core/session'
+import { settings } from '@/lib/core/settings'
+import { supabase } from '@/lib/core/supabase'
 
 /** `setup` also serves users who have not finished onboarding or the new terms. */
 export type AuthOperationKind = 'member' | 'setup'

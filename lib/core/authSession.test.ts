@@ -7,13 +7,13 @@ import {
   sameAuthSession,
   sessionNeedsSecondFactor,
   unannouncedOpaqueSessionChange,
-} from './authSession'
-import { useSessionStore } from './session'
+} from '@/lib/core/authSession'
+import { useSessionStore } from '@/lib/core/session'
 
 type Listener = (event: string, session: Session | null) => void
 const mockListeners = new Set<Listener>()
 
-jest.mock('./supabase', () => ({
+jest.mock('@/lib/core/supabase', () => ({
   supabase: {
     auth: {
       onAuthStateChange: (listener: Listener) => {

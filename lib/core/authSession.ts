@@ -1,7 +1,7 @@
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 
-import { useSessionStore } from './session'
-import { supabase } from './supabase'
+import { useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
 
 /** What tells one sign-in from another; tests and callers may hold less than a whole session. */
 export interface SignIn {

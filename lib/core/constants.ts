@@ -1,4 +1,4 @@
-import { settings } from './settings'
+import { settings } from '@/lib/core/settings'
 
 // Stored vocabularies, in the order in which forms offer them. What people read comes from
 // `optionLabels.ts`, never from here.

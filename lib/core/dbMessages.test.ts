@@ -1,7 +1,12 @@
 import templates from '@/locales/zh-Hant/dbErrors.json'
 
-import { dbErrorText, matchDbMessage, templateToRegExp, translateDbMessage } from './dbMessages'
-import { i18n } from './i18n'
+import {
+  dbErrorText,
+  matchDbMessage,
+  templateToRegExp,
+  translateDbMessage,
+} from '@/lib/core/dbMessages'
+import { i18n } from '@/lib/core/i18n'
 
 beforeEach(() => i18n.changeLanguage('en'))
 

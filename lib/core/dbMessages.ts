@@ -1,6 +1,6 @@
 import templates from '@/locales/zh-Hant/dbErrors.json'
 
-import { FALLBACK_LOCALE, i18n } from './i18n'
+import { FALLBACK_LOCALE, i18n } from '@/lib/core/i18n'
 
 type MessageKey = keyof typeof templates
 

@@ -8,8 +8,8 @@ import {
   UserFacingError,
   userMessage,
   userMessageWithRule,
-} from './errors'
-import { i18n } from './i18n'
+} from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
 
 const AAL_MESSAGE = '需完成兩步驟驗證（AAL2）才能執行此操作'
 

@@ -1,5 +1,5 @@
-import { translateDbMessage } from './dbMessages'
-import { i18n } from './i18n'
+import { translateDbMessage } from '@/lib/core/dbMessages'
+import { i18n } from '@/lib/core/i18n'
 
 /** A failure whose message is already the sentence to show. */
 export class UserFacingError extends Error {

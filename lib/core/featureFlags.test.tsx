@@ -2,10 +2,12 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
-import { useFeatureFlag } from './featureFlags'
+import { useFeatureFlag } from '@/lib/core/featureFlags'
 
 const mockRead = jest.fn()
-jest.mock('./supabase', () => ({ supabase: { from: () => ({ select: () => mockRead() }) } }))
+jest.mock('@/lib/core/supabase', () => ({
+  supabase: { from: () => ({ select: () => mockRead() }) },
+}))
 
 let cache: QueryClient
 beforeEach(() => {

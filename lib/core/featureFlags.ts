@@ -1,8 +1,8 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
 
-import type { Tables } from './database.types'
-import { queryClient } from './queryClient'
-import { supabase } from './supabase'
+import type { Tables } from '@/lib/core/database.types'
+import { queryClient } from '@/lib/core/queryClient'
+import { supabase } from '@/lib/core/supabase'
 
 export const FLAG_DEFAULTS = {
   following_feed_view: false,

@@ -1,8 +1,8 @@
 import { renderHook } from '@testing-library/react-native'
 import { useTranslation } from 'react-i18next'
 
-import { i18n, neutralizeTemplates } from './i18n'
-import { ensurePluralRules, MiniPluralRules } from './pluralRules'
+import { i18n, neutralizeTemplates } from '@/lib/core/i18n'
+import { ensurePluralRules, MiniPluralRules } from '@/lib/core/pluralRules'
 
 afterEach(() => i18n.changeLanguage('zh-Hant'))
 

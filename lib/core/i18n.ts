@@ -3,7 +3,7 @@ import { initReactI18next } from 'react-i18next'
 
 import { NAMESPACES, resources } from '@/locales/catalogs'
 
-import { ensurePluralRules } from './pluralRules'
+import { ensurePluralRules } from '@/lib/core/pluralRules'
 
 export const APP_LOCALES = ['zh-Hant', 'en', 'ja'] as const
 export type AppLocale = (typeof APP_LOCALES)[number]

@@ -1,6 +1,6 @@
 import type AsyncStorage from '@react-native-async-storage/async-storage'
 
-import { looksLikeExistingInstall, mapTagToLocale, resolveSystemLocale } from './language'
+import { looksLikeExistingInstall, mapTagToLocale, resolveSystemLocale } from '@/lib/core/language'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
@@ -10,7 +10,7 @@ jest.mock('expo-localization', () => ({
   getLocales: () => [{ languageTag: mockTags.platform }],
 }))
 const mockReport = jest.fn()
-jest.mock('./errors', () => ({
+jest.mock('@/lib/core/errors', () => ({
   reportBackgroundFailure: (...report: unknown[]) => mockReport(...report),
 }))
 
@@ -18,8 +18,8 @@ jest.mock('./errors', () => ({
 function startApp() {
   jest.resetModules()
   const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
-  const { useLocalePref } = jest.requireActual<typeof import('./language')>('./language')
-  const { i18n } = jest.requireActual<typeof import('./i18n')>('./i18n')
+  const { useLocalePref } = jest.requireActual<typeof import('@/lib/core/language')>('./language')
+  const { i18n } = jest.requireActual<typeof import('@/lib/core/i18n')>('./i18n')
   return { storage, i18n, pref: () => useLocalePref.getState() }
 }
 

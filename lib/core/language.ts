@@ -2,14 +2,14 @@ import AsyncStorage from '@react-native-async-storage/async-storage'
 import { getLocales } from 'expo-localization'
 import { create } from 'zustand'
 
-import { reportBackgroundFailure } from './errors'
+import { reportBackgroundFailure } from '@/lib/core/errors'
 import {
   APP_LOCALES,
   type AppLocale,
   FALLBACK_LOCALE,
   i18n,
   UNSUPPORTED_SYSTEM_LOCALE,
-} from './i18n'
+} from '@/lib/core/i18n'
 
 export type LanguagePref = AppLocale | 'system'
 

@@ -6,9 +6,9 @@ import {
   commitMergedCategories,
   labelOf,
   mergeCategories,
-} from './categoryStore'
-import { i18n } from './i18n'
-import { useLiveText } from './liveText'
+} from '@/lib/core/categoryStore'
+import { i18n } from '@/lib/core/i18n'
+import { useLiveText } from '@/lib/core/liveText'
 
 // Like a compiled component: the text is worked out again only for another function or code.
 const cache = new Map<unknown, string>()

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 
-import { useCategories } from './categoryStore'
+import { useCategories } from '@/lib/core/categoryStore'
 
 /**
  * `labelOf`, `scaleLabel` and their like for use while drawing: `useLiveText(labelOf)(code)`.

@@ -1,4 +1,4 @@
-import { canUsePublicBrowse, isPublicMarketPath, isPublicReadPath } from './publicPaths'
+import { canUsePublicBrowse, isPublicMarketPath, isPublicReadPath } from '@/lib/core/publicPaths'
 
 const ID = '3F2504e0-4f89-11d3-9a0c-0305e82c3301'
 

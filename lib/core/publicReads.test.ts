@@ -3,7 +3,7 @@ import {
   fetchPublicWebPosts,
   fetchPublicWebProfile,
   fetchPublicWebUsers,
-} from './publicReads'
+} from '@/lib/core/publicReads'
 
 const request = jest.fn()
 const networkFetch = globalThis.fetch

@@ -1,8 +1,8 @@
 import { createClient } from '@supabase/supabase-js'
 
-import type { Database } from './database.types'
-import { PUBLIC_BROWSE_AUTH_OPTIONS } from './publicPaths'
-import { settings } from './settings'
+import type { Database } from '@/lib/core/database.types'
+import { PUBLIC_BROWSE_AUTH_OPTIONS } from '@/lib/core/publicPaths'
+import { settings } from '@/lib/core/settings'
 
 /** Reads as nobody, whoever is signed in. */
 const publicClient = createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {

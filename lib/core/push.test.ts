@@ -24,10 +24,10 @@ jest.mock('expo-constants', () => ({
   ExecutionEnvironment: { StoreClient: 'storeClient' },
 }))
 const mockSettings = { pushProjectId: 'project' }
-jest.mock('./settings', () => ({ settings: mockSettings }))
+jest.mock('@/lib/core/settings', () => ({ settings: mockSettings }))
 
 const mockBackend = { user: 'mei', claim: jest.fn(), remove: jest.fn(), signOut: jest.fn() }
-jest.mock('./supabase', () => ({
+jest.mock('@/lib/core/supabase', () => ({
   supabase: {
     auth: {
       getSession: async () => ({ data: { session: { user: { id: mockBackend.user } } } }),
@@ -42,8 +42,8 @@ jest.mock('./supabase', () => ({
   },
 }))
 const mockReport = jest.fn()
-jest.mock('./errors', () => ({
-  ...jest.requireActual('./errors'),
+jest.mock('@/lib/core/errors', () => ({
+  ...jest.requireActual('@/lib/core/errors'),
   reportBackgroundFailure: (...report: unknown[]) => mockReport(...report),
 }))
 
@@ -51,7 +51,7 @@ jest.mock('./errors', () => ({
 function startApp() {
   jest.resetModules()
   const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
-  return { storage, ...jest.requireActual<typeof import('./push')>('./push') }
+  return { storage, ...jest.requireActual<typeof import('@/lib/core/push')>('./push') }
 }
 
 /** A call that answers when the test says so. */

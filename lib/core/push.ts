@@ -4,9 +4,9 @@ import Constants, { ExecutionEnvironment } from 'expo-constants'
 import * as Device from 'expo-device'
 import * as Notifications from 'expo-notifications'
 
-import { type FailureLevel, rawErrorMessage, reportBackgroundFailure } from './errors'
-import { settings } from './settings'
-import { supabase } from './supabase'
+import { type FailureLevel, rawErrorMessage, reportBackgroundFailure } from '@/lib/core/errors'
+import { settings } from '@/lib/core/settings'
+import { supabase } from '@/lib/core/supabase'
 
 const STORED_TOKEN_KEY = 'push-token'
 const CLAIM_WAIT_MS = 3000

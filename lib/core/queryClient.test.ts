@@ -1,6 +1,6 @@
 import { QueryClient } from '@tanstack/react-query'
 
-import { invalidatePostLists } from './queryClient'
+import { invalidatePostLists } from '@/lib/core/queryClient'
 
 test('every list of posts becomes stale, and nothing else', async () => {
   const cache = new QueryClient()

@@ -1,4 +1,4 @@
-import { rememberedStorage } from './rememberedStorage'
+import { rememberedStorage } from '@/lib/core/rememberedStorage'
 
 function slowStorage() {
   const stored = new Map([['session', 'first']])

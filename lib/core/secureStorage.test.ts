@@ -1,4 +1,4 @@
-import { secureStorage } from './secureStorage'
+import { secureStorage } from '@/lib/core/secureStorage'
 
 const mockStore = new Map<string, string>()
 const mockFailing = new Set<string>()

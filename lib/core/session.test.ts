@@ -1,6 +1,6 @@
 import type { Session } from '@supabase/supabase-js'
 
-import { TOS_VERSION } from './constants'
+import { TOS_VERSION } from '@/lib/core/constants'
 import {
   type AccessState,
   canMountGuestScreen,
@@ -11,7 +11,7 @@ import {
   needsReconsent,
   type ProfileRecord,
   useSessionStore,
-} from './session'
+} from '@/lib/core/session'
 
 const ID = '3F2504E0-4F89-11D3-9A0C-0305E82C3301'
 const session = { access_token: 't', user: { id: 'mei' } } as Session

@@ -1,9 +1,9 @@
 import type { Session } from '@supabase/supabase-js'
 import { create } from 'zustand'
 
-import { TOS_VERSION } from './constants'
-import type { Tables } from './database.types'
-import { isUuid } from './publicPaths'
+import { TOS_VERSION } from '@/lib/core/constants'
+import type { Tables } from '@/lib/core/database.types'
+import { isUuid } from '@/lib/core/publicPaths'
 
 /** A member's own profile, as `get_my_profile` returns it. */
 export interface ProfileRecord extends Omit<Tables<'profiles'>, 'post_layout'> {

@@ -11,7 +11,7 @@ function startApp() {
   jest.resetModules()
   const { AppState } = jest.requireActual<typeof import('react-native')>('react-native')
   const listen = jest.spyOn(AppState, 'addEventListener')
-  const { supabase } = jest.requireActual<typeof import('./supabase')>('./supabase')
+  const { supabase } = jest.requireActual<typeof import('@/lib/core/supabase')>('./supabase')
   const changeState = (state: AppStateStatus) => listen.mock.lastCall?.[1](state)
   return { auth: supabase.auth, changeState }
 }

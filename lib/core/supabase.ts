@@ -1,10 +1,10 @@
 import { createClient } from '@supabase/supabase-js'
 import { AppState } from 'react-native'
 
-import type { Database } from './database.types'
-import { rememberedStorage } from './rememberedStorage'
-import { secureStorage } from './secureStorage'
-import { settings } from './settings'
+import type { Database } from '@/lib/core/database.types'
+import { rememberedStorage } from '@/lib/core/rememberedStorage'
+import { secureStorage } from '@/lib/core/secureStorage'
+import { settings } from '@/lib/core/settings'
 
 /** The one signed-in client: it keeps the member's session and refreshes it. */
 export const supabase = createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {

@@ -1,4 +1,4 @@
-import { isTransientError, revalidateDelayMs } from './transient'
+import { isTransientError, revalidateDelayMs } from '@/lib/core/transient'
 
 const authError = (status?: number, name = 'AuthRetryableFetchError') => ({
   __isAuthError: true,

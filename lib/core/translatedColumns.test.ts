@@ -2,7 +2,7 @@ const reply = (code?: string) => ({ data: null, error: code ? { code } : null })
 
 function start() {
   jest.resetModules()
-  return jest.requireActual<typeof import('./translatedColumns')>('./translatedColumns')
+  return jest.requireActual<typeof import('@/lib/core/translatedColumns')>('./translatedColumns')
 }
 
 test.each(['42703', 'PGRST204'])('after %s no read asks for translated columns', async (code) => {

@@ -1,7 +1,7 @@
 import { expandSearchTerm, resolveCategoryAlias } from '@/lib/core/categories'
 import { fetchPublicWebCatalog, type PublicCursor } from '@/lib/core/publicReads'
 import { supabase } from '@/lib/core/supabase'
-import { variantGroupSizes } from '@/lib/feed/catalogVariants'
+import { variantGroupSizes } from '@/lib/collection/catalogVersions'
 
 const RESULTS = 30
 

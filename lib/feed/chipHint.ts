@@ -9,7 +9,7 @@ import {
   markGuideShown,
   pickChipHintCandidate,
 } from '@/lib/feed/discoveryGuide'
-import type { PostRecord } from '@/lib/feed/postRecords'
+import type { PostRecord } from '@/lib/post/postRecords'
 
 /** Picks the one card whose chips get the hint: the first with a category that comes into view. */
 export function useChipHint(showChipHint: boolean) {

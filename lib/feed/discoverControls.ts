@@ -20,7 +20,7 @@ import {
   type DiscoverParams,
   type DiscoverState,
 } from '@/lib/feed/discoverState'
-import { useGuardedPush } from '@/lib/shell/guardedPush'
+import { useGuardedPush } from '@/lib/core/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 const TYPING_PAUSE_MS = 600

@@ -7,7 +7,7 @@ import {
   readQueryParam,
   readScaleParam,
   takeCategorySource,
-} from './discoverEntry'
+} from '@/lib/feed/discoverEntry'
 
 test.each([
   [readQueryParam, ' #鋼彈 ', '#鋼彈'],

@@ -1,4 +1,4 @@
-import type { CropFractions } from '@/lib/core/crop'
+import type { CropFractions } from '@/lib/core/images/crop'
 import { fetchPublicWebPosts, type PublicCursor } from '@/lib/core/publicReads'
 import { supabase } from '@/lib/core/supabase'
 import { guestPostTiles, postTile, type PostTile } from '@/lib/feed/discoverTiles'
@@ -7,7 +7,7 @@ import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
 import { BOT_CANDIDATE_PAGE_SIZE, loadRandomBotRows } from '@/lib/feed/newsSample'
 import type { GridFilter } from '@/lib/feed/discoverModes'
 import { shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
-import { afterKeyset, newSeed, type KeysetCursor, type PostRecord } from '@/lib/feed/postRecords'
+import { afterKeyset, newSeed, type KeysetCursor, type PostRecord } from '@/lib/post/postRecords'
 
 const PAGE_SIZE = 30
 const HOT_PAGE_SIZE = 60

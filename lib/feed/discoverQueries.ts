@@ -14,11 +14,11 @@ import {
   type GridCursor,
   type GridPage,
 } from '@/lib/feed/discoverGrid'
-import { searchMembers, type MemberRow } from '@/lib/feed/memberSearch'
+import { searchMembers, type MemberRow } from '@/lib/profile/memberSearch'
 import type { GridFilter } from '@/lib/feed/discoverModes'
 import { shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
 import { fetchGuestSalePosts, fetchMemberSalePosts } from '@/lib/feed/salePosts'
-import { uniqueById } from '@/lib/feed/uniqueById'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 
 export interface DiscoverRequest extends GridFilter {
   wantPosts: boolean

@@ -1,4 +1,4 @@
-import type { CropFractions } from '@/lib/core/crop'
+import type { CropFractions } from '@/lib/core/images/crop'
 
 /** A post in the grid. */
 export interface PostTile {

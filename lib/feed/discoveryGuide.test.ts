@@ -17,7 +17,7 @@ import {
   type GuideFlags,
   type GuideScope,
   type GuideSession,
-} from './discoveryGuide'
+} from '@/lib/feed/discoveryGuide'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),

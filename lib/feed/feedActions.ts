@@ -1,8 +1,8 @@
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { usePostLike } from '@/lib/feed/likes'
+import { usePostLike } from '@/lib/post/likes'
 import { useOpenDiscover } from '@/lib/feed/openDiscover'
-import { usePostSave } from '@/lib/feed/saves'
-import { useGuardedPush } from '@/lib/shell/guardedPush'
+import { usePostSave } from '@/lib/post/saves'
+import { useGuardedPush } from '@/lib/core/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** What a card of the home feed does by itself: it opens screens, likes and saves. */

@@ -5,7 +5,7 @@ import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
-import { withOwnMarks } from '@/lib/feed/ownMarks'
+import { withOwnMarks } from '@/lib/post/ownMarks'
 import {
   afterKeyset,
   FEED_PAGE_SIZE,
@@ -16,7 +16,7 @@ import {
   type KeysetCursor,
   type PostRecord,
   type SeedHolder,
-} from '@/lib/feed/postRecords'
+} from '@/lib/post/postRecords'
 
 /** Where the next page begins; which form it has depends on the tab and the sort. */
 export type FeedCursor = { offset: number } | { sortVal: string; id: string } | KeysetCursor | null

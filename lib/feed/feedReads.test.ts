@@ -27,10 +27,10 @@ import {
 } from '@/lib/feed/feedPaging'
 import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
 import { useHomeFeed } from '@/lib/feed/homeFeed'
-import { searchMembers } from '@/lib/feed/memberSearch'
+import { searchMembers } from '@/lib/profile/memberSearch'
 import { fetchNewsPosts } from '@/lib/feed/newsFeed'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
-import { OPENING_SEED, type FeedSort, type FeedTab, type PostRecord } from '@/lib/feed/postRecords'
+import { OPENING_SEED, type FeedSort, type FeedTab, type PostRecord } from '@/lib/post/postRecords'
 import { fetchMemberSalePosts } from '@/lib/feed/salePosts'
 import { addPost, addPosts, newMember, operator, type Member } from '@/supabase/tests/members'
 

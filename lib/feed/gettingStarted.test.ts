@@ -1,4 +1,4 @@
-import { checklistVisibility } from './gettingStarted'
+import { checklistVisibility } from '@/lib/feed/gettingStarted'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),

@@ -3,8 +3,8 @@ import { useMemberFeed } from '@/lib/feed/feedPaging'
 import { useGuestFeed } from '@/lib/feed/guestFeed'
 import { useNewsPosts } from '@/lib/feed/newsFeed'
 import { homeFeedPosts } from '@/lib/feed/newsInterleaving'
-import { cutToFirstPage } from '@/lib/feed/pagedList'
-import type { FeedSort, FeedTab, SeedHolder } from '@/lib/feed/postRecords'
+import { cutToFirstPage } from '@/lib/core/lists/pagedList'
+import type { FeedSort, FeedTab, SeedHolder } from '@/lib/post/postRecords'
 
 /** The home feed of whoever reads it: its source of pages, and the list to show. */
 export function useHomeFeed(tab: FeedTab, sort: FeedSort, seed: SeedHolder) {

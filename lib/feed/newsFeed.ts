@@ -5,8 +5,8 @@ import { supabase } from '@/lib/core/supabase'
 import { fetchGuestBotPosts } from '@/lib/feed/guestFeed'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
 import { newsCount } from '@/lib/feed/newsInterleaving'
-import { withOwnMarks } from '@/lib/feed/ownMarks'
-import { feedRows, type FeedData, type FeedTab, type PostRecord } from '@/lib/feed/postRecords'
+import { withOwnMarks } from '@/lib/post/ownMarks'
+import { feedRows, type FeedData, type FeedTab, type PostRecord } from '@/lib/post/postRecords'
 
 /** The latest news posts with the member's own likes and saves. */
 export async function fetchNewsPosts(

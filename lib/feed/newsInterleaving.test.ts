@@ -1,10 +1,10 @@
-import { NEWS_BOT_UID } from './newsAccount'
+import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
 import {
   homeFeedPosts,
   interleaveBotPosts,
   interleaveFollowingPosts,
   newsCount,
-} from './newsInterleaving'
+} from '@/lib/feed/newsInterleaving'
 
 /** Posts named by their author's letter and their place: "AAB" gives A1, A2, B3. */
 const by = (authors: string, from = 1) =>

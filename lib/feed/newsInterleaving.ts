@@ -1,6 +1,6 @@
 import { withoutNewsBot } from '@/lib/feed/newsAccount'
-import { FEED_PAGE_SIZE, type FeedTab } from '@/lib/feed/postRecords'
-import { uniqueById } from '@/lib/feed/uniqueById'
+import { FEED_PAGE_SIZE, type FeedTab } from '@/lib/post/postRecords'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 
 export const NEWS_EVERY_EXPLORE = 7
 export const NEWS_EVERY_FOLLOWING = 5

@@ -1,4 +1,4 @@
-import { loadRandomBotRows } from './newsSample'
+import { loadRandomBotRows } from '@/lib/feed/newsSample'
 
 /** A source of so many candidates, of which some have gone when their rows are read. */
 function source(count: number, gone: string[] = []) {

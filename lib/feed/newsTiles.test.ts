@@ -1,5 +1,5 @@
-import type { PostTile } from './discoverTiles'
-import { gridTiles, interleaveBotTiles, shouldInterleaveBotTiles } from './newsTiles'
+import type { PostTile } from '@/lib/feed/discoverTiles'
+import { gridTiles, interleaveBotTiles, shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
 
 const tiles = (count: number, prefix: string) =>
   Array.from({ length: count }, (_, index) => ({ id: `${prefix}${index + 1}` }) as PostTile)

@@ -1,7 +1,7 @@
 import type { GridFilter } from '@/lib/feed/discoverModes'
 import type { PostTile } from '@/lib/feed/discoverTiles'
 import { interleaveEvery } from '@/lib/feed/newsInterleaving'
-import { uniqueById } from '@/lib/feed/uniqueById'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 
 const NEWS_EVERY = 8
 

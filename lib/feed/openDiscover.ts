@@ -1,5 +1,5 @@
 import { clearCategorySource, customTagSearchTerm } from '@/lib/feed/discoverEntry'
-import { useGuardedPush } from '@/lib/shell/guardedPush'
+import { useGuardedPush } from '@/lib/core/guardedPush'
 
 type DiscoverTarget = { category: string } | { scale: string } | { tag: string }
 

@@ -1,9 +1,9 @@
 import type { ViewToken } from '@shopify/flash-list'
 import { Image } from 'expo-image'
 
-import { publicUrl } from '@/lib/core/imageAddresses'
+import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { useLatestRef } from '@/lib/core/latestRef'
-import type { PostRecord } from '@/lib/feed/postRecords'
+import type { PostRecord } from '@/lib/post/postRecords'
 
 const CARDS_AHEAD = 4
 

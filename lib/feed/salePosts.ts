@@ -2,8 +2,8 @@ import { fetchPublicWebPosts } from '@/lib/core/publicReads'
 import { supabase } from '@/lib/core/supabase'
 import { guestSaleTiles, saleTile, type SaleTile } from '@/lib/feed/discoverTiles'
 import type { GridFilter } from '@/lib/feed/discoverModes'
-import type { PostRecord } from '@/lib/feed/postRecords'
-import { uniqueById } from '@/lib/feed/uniqueById'
+import type { PostRecord } from '@/lib/post/postRecords'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 
 type SaleFilter = Omit<GridFilter, 'sort'>
 

@@ -2,8 +2,8 @@ import { act, renderHook } from '@testing-library/react-native'
 
 import { useSessionStore } from '@/lib/core/session'
 
-import { useAnalyticsConsent } from './analyticsConsent'
-import { beginAs, people, profileOf } from './fixture/members'
+import { useAnalyticsConsent } from '@/lib/shell/analyticsConsent'
+import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'
 
 const mockAnalytics = {
   initAnalytics: jest.fn(),

@@ -3,7 +3,7 @@ import Constants, { ExecutionEnvironment } from 'expo-constants'
 
 import { setFailureReporter } from '@/lib/core/errors'
 
-import { scrubBreadcrumb, scrubSentryEvent, scrubSpan } from './errorScrubbing'
+import { scrubBreadcrumb, scrubSentryEvent, scrubSpan } from '@/lib/shell/errorScrubbing'
 
 /** Starts crash reports where the build has an address for them. */
 export function startCrashReporting(): void {

@@ -5,7 +5,7 @@ import {
   sendEmailCode,
   verifyEmailCode,
   type EmailCodeContext,
-} from './emailSignIn'
+} from '@/lib/shell/emailSignIn'
 
 const tooSoon = (seconds: number) =>
   new Error(`For security purposes, you can only request this after ${seconds} seconds.`)

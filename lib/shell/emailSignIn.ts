@@ -3,7 +3,7 @@ import type { AuthError, SupabaseClient } from '@supabase/supabase-js'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 
-import type { CaptchaHandle } from './captcha'
+import type { CaptchaHandle } from '@/lib/shell/captcha'
 
 /** What signing in by a mailed code needs of the screen that asks for it. */
 export interface EmailCodeContext {

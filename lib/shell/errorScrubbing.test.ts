@@ -1,4 +1,9 @@
-import { scrubBreadcrumb, scrubSentryEvent, scrubSpan, scrubUrlString } from './errorScrubbing'
+import {
+  scrubBreadcrumb,
+  scrubSentryEvent,
+  scrubSpan,
+  scrubUrlString,
+} from '@/lib/shell/errorScrubbing'
 
 const OBJECT = '/storage/v1/object'
 

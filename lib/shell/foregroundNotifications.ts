@@ -1,7 +1,7 @@
 import * as Notifications from 'expo-notifications'
 
-import { getActiveConversation } from './activeConversation'
-import { isChatNotification } from './notificationTaps'
+import { getActiveConversation } from '@/lib/shell/activeConversation'
+import { isChatNotification } from '@/lib/shell/notificationTaps'
 
 /** Shows notifications while the app is open, but for messages of the chat on the screen. */
 export function showForegroundNotifications(): void {

@@ -1,6 +1,6 @@
-import { beginAs, people } from './fixture/members'
-import { createGate } from './gating'
-import { clearReturnTo, peekReturnTo, setReturnTo } from './returnPath'
+import { beginAs, people } from '@/lib/shell/fixture/members'
+import { createGate } from '@/lib/shell/gating'
+import { clearReturnTo, peekReturnTo, setReturnTo } from '@/lib/shell/returnPath'
 
 const POST = '/post/3f2504e0-4f89-11d3-9a0c-0305e82c3301'
 

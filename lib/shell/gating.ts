@@ -10,7 +10,7 @@ import {
   useSessionStore,
 } from '@/lib/core/session'
 
-import { setReturnTo, takeReturnTo } from './returnPath'
+import { setReturnTo, takeReturnTo } from '@/lib/shell/returnPath'
 
 const TABS = '/(tabs)'
 /** How long a remembered path may take to open before the tabs open instead. */

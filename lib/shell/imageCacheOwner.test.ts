@@ -2,13 +2,13 @@ import type AsyncStorage from '@react-native-async-storage/async-storage'
 
 import { useSessionStore } from '@/lib/core/session'
 
-import { beginAs, people, sessionOf } from './fixture/members'
+import { beginAs, people, sessionOf } from '@/lib/shell/fixture/members'
 import {
   bindImageCacheOwner,
   clearImageCaches,
   IMAGE_CACHE_OWNER_KEY,
   reconcileImageCacheOwner,
-} from './imageCacheOwner'
+} from '@/lib/shell/imageCacheOwner'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),

@@ -1,8 +1,8 @@
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { getGuestMode } from '@/lib/core/session'
 
-import { useGuardedPush } from './guardedPush'
-import { usePublicAuthAction } from './publicAuthAction'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 export const MARKET_SOURCE_TTL_MS = 30_000
 

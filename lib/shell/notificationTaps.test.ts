@@ -1,9 +1,9 @@
 import { act, renderHook } from '@testing-library/react-native'
 
-import { setActiveConversation } from './activeConversation'
-import { beginAs, people } from './fixture/members'
-import { showForegroundNotifications } from './foregroundNotifications'
-import { useNotificationTaps } from './notificationTaps'
+import { setActiveConversation } from '@/lib/shell/activeConversation'
+import { beginAs, people } from '@/lib/shell/fixture/members'
+import { showForegroundNotifications } from '@/lib/shell/foregroundNotifications'
+import { useNotificationTaps } from '@/lib/shell/notificationTaps'
 
 const mockPush = jest.fn()
 jest.mock('expo-router', () => ({ useRouter: () => ({ push: mockPush }) }))

@@ -1,6 +1,6 @@
 import { UserFacingError } from '@/lib/core/errors'
 
-import { signInWithOAuthProvider } from './oauth'
+import { signInWithOAuthProvider } from '@/lib/shell/oauth'
 
 const REDIRECT = 'tandrelix://oauth'
 

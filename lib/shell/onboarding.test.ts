@@ -1,4 +1,9 @@
-import { birthYearState, clampDisplayName, onboardingServerError, taipeiYear } from './onboarding'
+import {
+  birthYearState,
+  clampDisplayName,
+  onboardingServerError,
+  taipeiYear,
+} from '@/lib/shell/onboarding'
 
 test.each([
   ['', 'empty'],

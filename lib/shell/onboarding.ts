@@ -2,7 +2,7 @@ import type { AuthOperation } from '@/lib/core/authOperation'
 import { TOS_VERSION } from '@/lib/core/constants'
 import { rawErrorMessage } from '@/lib/core/errors'
 
-import { promotionArgs } from './consent'
+import { promotionArgs } from '@/lib/shell/consent'
 
 export const MIN_AGE = 13
 export const MIN_BIRTH_YEAR = 1900

@@ -7,7 +7,7 @@ import { rawErrorMessage, userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { useSessionStore } from '@/lib/core/session'
 
-import { readChangedProfile } from './consent'
+import { readChangedProfile } from '@/lib/shell/consent'
 import {
   birthYearState,
   completeOnboarding,
@@ -15,9 +15,9 @@ import {
   MIN_AGE,
   onboardingServerError,
   taipeiYear,
-} from './onboarding'
-import { useSigningOut } from './signingOut'
-import { useUsernameCheck } from './usernameCheck'
+} from '@/lib/shell/onboarding'
+import { useSigningOut } from '@/lib/shell/signingOut'
+import { useUsernameCheck } from '@/lib/shell/usernameCheck'
 
 const CURRENT_YEAR = taipeiYear()
 

@@ -1,6 +1,11 @@
 import type AsyncStorage from '@react-native-async-storage/async-storage'
 
-import { clearOtpCooldown, loadOtpCooldown, OTP_COOLDOWN_KEY, saveOtpCooldown } from './otpCooldown'
+import {
+  clearOtpCooldown,
+  loadOtpCooldown,
+  OTP_COOLDOWN_KEY,
+  saveOtpCooldown,
+} from '@/lib/shell/otpCooldown'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),

@@ -3,8 +3,8 @@ import { AppState } from 'react-native'
 
 import { useSessionStore } from '@/lib/core/session'
 
-import { beginAs, people, profileOf } from './fixture/members'
-import { useProfileRefresh } from './profileRefresh'
+import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'
+import { useProfileRefresh } from '@/lib/shell/profileRefresh'
 
 const mockProfile = jest.fn()
 jest.mock('@/lib/core/supabase', () => ({

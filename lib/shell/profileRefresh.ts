@@ -4,7 +4,7 @@ import { AppState } from 'react-native'
 import { isAalRequiredError } from '@/lib/core/errors'
 import { useSessionStore } from '@/lib/core/session'
 
-import { readOwnProfile } from './ownProfile'
+import { readOwnProfile } from '@/lib/shell/ownProfile'
 
 /** Reads the member's profile again whenever the app comes back to the foreground. */
 export function useProfileRefresh(): void {

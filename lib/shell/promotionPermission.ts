@@ -5,7 +5,7 @@ import { useAuthOperation } from '@/lib/core/authOperation'
 import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 
-import { readPromotionConsent, savePromotionConsent } from './consent'
+import { readPromotionConsent, savePromotionConsent } from '@/lib/shell/consent'
 
 interface PromotionPermissionOptions {
   userId: string | undefined

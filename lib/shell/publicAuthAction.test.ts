@@ -1,9 +1,9 @@
 import { renderHook } from '@testing-library/react-native'
 
-import { beginAs, people } from './fixture/members'
-import { usePublicAuthAction } from './publicAuthAction'
-import { usePublicAuthDialogStore } from './publicAuthDialog'
-import { clearReturnTo, peekReturnTo } from './returnPath'
+import { beginAs, people } from '@/lib/shell/fixture/members'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
+import { usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'
+import { clearReturnTo, peekReturnTo } from '@/lib/shell/returnPath'
 
 const mockPush = jest.fn()
 jest.mock('expo-router', () => ({ useRouter: () => ({ push: mockPush }) }))

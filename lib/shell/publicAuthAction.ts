@@ -2,9 +2,9 @@ import { useRouter, type Href } from 'expo-router'
 
 import { isMemberReady, useSessionStore } from '@/lib/core/session'
 
-import { dueSignInStep } from './gating'
-import { type AuthHint, usePublicAuthDialogStore } from './publicAuthDialog'
-import { setReturnTo } from './returnPath'
+import { dueSignInStep } from '@/lib/shell/gating'
+import { type AuthHint, usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'
+import { setReturnTo } from '@/lib/shell/returnPath'
 
 /**
  * The gate before everything that only members may do. A ready member's action runs (without one,

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 
-import { setCancelableReturnTo } from './returnPath'
+import { setCancelableReturnTo } from '@/lib/shell/returnPath'
 
 /** What a visitor was about to do; each has its own hint in the sign-in dialog. */
 export type AuthHint = 'general' | 'like' | 'save' | 'follow' | 'comment' | 'post' | 'message'

@@ -1,6 +1,6 @@
 import { AppState } from 'react-native'
 
-import { keepPushRegistered } from './pushRegistration'
+import { keepPushRegistered } from '@/lib/shell/pushRegistration'
 
 const mockPush = { register: jest.fn(), lose: () => {} }
 jest.mock('@/lib/core/push', () => ({

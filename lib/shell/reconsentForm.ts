@@ -6,8 +6,8 @@ import { rawErrorMessage, userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { useSessionStore } from '@/lib/core/session'
 
-import { acceptLegalConsent, readChangedProfile } from './consent'
-import { useSigningOut } from './signingOut'
+import { acceptLegalConsent, readChangedProfile } from '@/lib/shell/consent'
+import { useSigningOut } from '@/lib/shell/signingOut'
 
 /** A member's answer to new terms. */
 export function useReconsentForm() {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { AppState } from 'react-native'
 
-import { loadOtpCooldown, saveOtpCooldown } from './otpCooldown'
+import { loadOtpCooldown, saveOtpCooldown } from '@/lib/shell/otpCooldown'
 
 /**
  * The seconds until another code can be asked for. They go on counting while the app is in the

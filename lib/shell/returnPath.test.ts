@@ -5,7 +5,7 @@ import {
   setCancelableReturnTo,
   setReturnTo,
   takeReturnTo,
-} from './returnPath'
+} from '@/lib/shell/returnPath'
 
 beforeEach(clearReturnTo)
 

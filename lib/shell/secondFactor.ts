@@ -6,7 +6,7 @@ import { i18n } from '@/lib/core/i18n'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
-import { readOwnProfile } from './ownProfile'
+import { readOwnProfile } from '@/lib/shell/ownProfile'
 
 const NO_ROW = 'PGRST116'
 

@@ -5,10 +5,10 @@ import { AppState } from 'react-native'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 
-import { beginAs, people, profileOf, sessionOf } from './fixture/members'
-import { IMAGE_CACHE_OWNER_KEY } from './imageCacheOwner'
-import { peekReturnTo, setReturnTo } from './returnPath'
-import { SESSION_READ_PATIENCE_MS, startSessionBootstrap } from './sessionBootstrap'
+import { beginAs, people, profileOf, sessionOf } from '@/lib/shell/fixture/members'
+import { IMAGE_CACHE_OWNER_KEY } from '@/lib/shell/imageCacheOwner'
+import { peekReturnTo, setReturnTo } from '@/lib/shell/returnPath'
+import { SESSION_READ_PATIENCE_MS, startSessionBootstrap } from '@/lib/shell/sessionBootstrap'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),

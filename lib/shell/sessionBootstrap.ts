@@ -13,11 +13,11 @@ import { supabase } from '@/lib/core/supabase'
 import { isTransientError } from '@/lib/core/transient'
 import { readOpeningFeed } from '@/lib/feed/feedPaging'
 
-import { reconcileImageCacheOwner } from './imageCacheOwner'
-import { clearOtpCooldown, loadOtpCooldown } from './otpCooldown'
-import { fetchOwnProfile, isSecondFactorDue } from './ownProfile'
-import { clearReturnTo } from './returnPath'
-import { createSilentRevalidation } from './silentRevalidation'
+import { reconcileImageCacheOwner } from '@/lib/shell/imageCacheOwner'
+import { clearOtpCooldown, loadOtpCooldown } from '@/lib/shell/otpCooldown'
+import { fetchOwnProfile, isSecondFactorDue } from '@/lib/shell/ownProfile'
+import { clearReturnTo } from '@/lib/shell/returnPath'
+import { createSilentRevalidation } from '@/lib/shell/silentRevalidation'
 
 export const SESSION_READ_PATIENCE_MS = 10_000
 

@@ -1,6 +1,6 @@
 import type AsyncStorage from '@react-native-async-storage/async-storage'
 
-import { maybeRequestReview } from './storeReview'
+import { maybeRequestReview } from '@/lib/shell/storeReview'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),

@@ -1,6 +1,6 @@
 import type AsyncStorage from '@react-native-async-storage/async-storage'
 
-import { THEME_PREF_KEY, useThemePref } from './themePref'
+import { THEME_PREF_KEY, useThemePref } from '@/lib/shell/themePref'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),

@@ -1,6 +1,6 @@
 import { supabase } from '@/lib/core/supabase'
 
-import { fetchUnreadConversations, hasUnreadConversation } from './unreadCounts'
+import { fetchUnreadConversations, hasUnreadConversation } from '@/lib/shell/unreadCounts'
 
 const missing = { data: null, error: { code: 'PGRST202' } }
 

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { useDebouncedValue } from '@/lib/core/debouncedValue'
 import { supabase } from '@/lib/core/supabase'
 
-import { isValidUsername } from './onboarding'
+import { isValidUsername } from '@/lib/shell/onboarding'
 
 const TYPING_PAUSE_MS = 400
 

@@ -3,14 +3,14 @@ import { useState } from 'react'
 import { FlatList, View } from 'react-native'
 
 import { FeedCard } from '@/components/feed/FeedCard'
-import { FullscreenImageViewer } from '@/components/feed/FullscreenImageViewer'
+import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageViewer'
 import { LookSwitches } from '@/dev/kit/LookSwitches'
 import { PLAIN_POST } from '@/dev/testing/plainPost'
 import { supabase } from '@/lib/core/supabase'
 import { toast } from '@/lib/core/toast'
 import { useContentWidth, useDesktopColumn } from '@/lib/core/wideWindow'
-import { carouselMedia } from '@/lib/feed/carouselMedia'
-import type { PostImageRecord, PostRecord } from '@/lib/feed/postRecords'
+import { carouselMedia } from '@/lib/core/media/carouselMedia'
+import type { PostImageRecord, PostRecord } from '@/lib/post/postRecords'
 
 const READER = 'reader'
 

@@ -1,0 +1,41 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native'
+import { Text, View } from 'react-native'
+import Animated, { getAnimatedStyle } from 'react-native-reanimated'
+
+import { UnderHeader } from '@/components/core/lists/ListUnderHeader'
+import { useSlidingHeader } from '@/lib/core/lists/slidingHeader'
+
+function Screen({ hasFailed }: { hasFailed: boolean }) {
+  const header = useSlidingHeader(300)
+  return (
+    <>
+      <Animated.View testID="bar" style={header.bar.slide} />
+      {hasFailed ? (
+        <UnderHeader header={header}>
+          <Text>failed</Text>
+        </UnderHeader>
+      ) : (
+        <Animated.ScrollView testID="list" onScroll={header.onScroll}>
+          <View />
+        </Animated.ScrollView>
+      )}
+    </>
+  )
+}
+
+const settle = () => act(() => jest.advanceTimersByTime(500))
+const barOffset = () => getAnimatedStyle(screen.getByTestId('bar') as never).transform
+
+beforeEach(() => jest.useFakeTimers())
+afterEach(() => jest.useRealTimers())
+
+test('what replaces a list that was scrolled down brings the header back', () => {
+  render(<Screen hasFailed={false} />)
+  fireEvent.scroll(screen.getByTestId('list'), { nativeEvent: { contentOffset: { x: 0, y: 900 } } })
+  settle()
+  expect(barOffset()).toEqual([{ translateY: -300 }])
+
+  screen.rerender(<Screen hasFailed />)
+  settle()
+  expect(barOffset()).toEqual([{ translateY: 0 }])
+})

@@ -1,0 +1,32 @@
+import type { PropsWithChildren } from 'react'
+import { View, type StyleProp, type ViewStyle } from 'react-native'
+import Animated from 'react-native-reanimated'
+
+import { useInsets } from '@/lib/core/theme'
+import { useDesktopColumn } from '@/lib/core/wideWindow'
+import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
+
+const OVER_LIST = { position: 'absolute', top: 0, right: 0, left: 0 } as const
+
+interface SlidingBarProps extends PropsWithChildren {
+  header: Pick<SlidingHeader, 'bar'>
+  className: string
+  /** For a ground of its own. */
+  style?: StyleProp<ViewStyle>
+}
+
+/** Lies over the top of a list. The strip under the status bar stays when it slides away. */
+export function SlidingBar({ header: { bar }, className, style, children }: SlidingBarProps) {
+  const { top } = useInsets()
+  const column = useDesktopColumn()
+  return (
+    <>
+      <Animated.View onLayout={bar.onLayout} style={[OVER_LIST, { zIndex: 10 }, bar.slide]}>
+        <View style={style} className={`border-b border-line ${className}`}>
+          <View style={[{ paddingTop: top + 8 }, column]}>{children}</View>
+        </View>
+      </Animated.View>
+      <View style={[OVER_LIST, { zIndex: 11, height: top }, style]} className={className} />
+    </>
+  )
+}

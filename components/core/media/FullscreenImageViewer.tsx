@@ -1,0 +1,197 @@
+import { Image } from 'expo-image'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { FlatList, Modal, Pressable, Text, useWindowDimensions, View } from 'react-native'
+import { GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler'
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
+
+import { Icon } from '@/components/core/Icon'
+import { PostVideoEmbed } from '@/components/core/media/PostVideoEmbed'
+import { publicUrl, type PrivateBucket, type PublicBucket } from '@/lib/core/images/imageAddresses'
+import { useInsets } from '@/lib/core/theme'
+import {
+  isCarouselVideo,
+  mediaKey,
+  type CarouselImage,
+  type CarouselMediaItem,
+  type CarouselVideo,
+} from '@/lib/core/media/carouselMedia'
+import { useViewerGestures } from '@/lib/core/media/viewerGestures'
+
+const CONTROLS_HIDE_MS = 2500
+const UPRIGHT = 9 / 16
+const WIDE = 16 / 9
+
+interface FullscreenImageViewerProps {
+  images: readonly CarouselMediaItem[]
+  /** The page to open at; null while closed. Taken when the viewer opens. */
+  initialIndex: number | null
+  /** The owner then sets `initialIndex` to null. */
+  onClose: () => void
+  bucket?: PublicBucket | PrivateBucket
+  /** For pictures without a public address. */
+  resolveUri?: (image: CarouselImage) => string | null | undefined
+  caption?: string | null
+}
+
+/** Photos and videos one by one over the whole window. */
+export function FullscreenImageViewer({ initialIndex, ...viewer }: FullscreenImageViewerProps) {
+  return (
+    <Modal
+      visible={initialIndex !== null}
+      transparent
+      statusBarTranslucent
+      navigationBarTranslucent
+      animationType="fade"
+      onRequestClose={viewer.onClose}
+    >
+      {initialIndex !== null && (
+        // A window of its own needs its own root for gestures.
+        <GestureHandlerRootView style={{ flex: 1 }}>
+          <OpenViewer {...viewer} startIndex={initialIndex} />
+        </GestureHandlerRootView>
+      )}
+    </Modal>
+  )
+}
+
+interface OpenViewerProps extends Omit<FullscreenImageViewerProps, 'initialIndex'> {
+  startIndex: number
+}
+
+function OpenViewer(props: OpenViewerProps) {
+  const { images, startIndex, onClose, bucket = 'post-images', resolveUri, caption } = props
+  const { t } = useTranslation('report')
+  const { width, height } = useWindowDimensions()
+  const [page, setPage] = useState(startIndex)
+  const [opened, setOpened] = useState({ width, page })
+  // The pager starts anew, on the page in view, when the window turns.
+  if (opened.width !== width) setOpened({ width, page })
+
+  const current = images[page]
+  const { gesture, zoomed, reset, pageStyle, layerStyle } = useViewerGestures({
+    width,
+    height,
+    enabled: !current || !isCarouselVideo(current),
+    onClose,
+  })
+  const { controlsStyle, showControls } = useFadingControls()
+
+  const settle = (settled: number) => {
+    if (settled !== page) {
+      setPage(settled)
+      reset()
+    }
+    showControls()
+  }
+  const addressOf = (image: CarouselImage) =>
+    // Pictures of private buckets come with `resolveUri`.
+    resolveUri?.(image) || publicUrl(bucket as PublicBucket, image.storage_path)
+
+  return (
+    <Animated.View style={[{ flex: 1, backgroundColor: '#000000' }, layerStyle]}>
+      <GestureDetector gesture={gesture}>
+        <Animated.View testID="viewer-pages" style={[{ width, height }, pageStyle]}>
+          <FlatList
+            key={width}
+            horizontal
+            pagingEnabled
+            scrollEnabled={images.length > 1 && !zoomed}
+            showsHorizontalScrollIndicator={false}
+            data={images}
+            extraData={page}
+            keyExtractor={mediaKey}
+            initialScrollIndex={images.length ? opened.page : undefined}
+            initialNumToRender={1}
+            windowSize={3}
+            getItemLayout={(_data, index) => ({ length: width, offset: width * index, index })}
+            onMomentumScrollEnd={({ nativeEvent }) =>
+              settle(Math.round(nativeEvent.contentOffset.x / width))
+            }
+            renderItem={({ item, index }) => (
+              <View style={{ width, height }} className="items-center justify-center">
+                {isCarouselVideo(item) ? (
+                  <ViewerVideo item={item} isCurrent={index === page} />
+                ) : (
+                  <Image
+                    source={addressOf(item)}
+                    contentFit="contain"
+                    transition={120}
+                    // Whole, since it may be looked at four times as large.
+                    allowDownscaling={false}
+                    style={{ width, height }}
+                  />
+                )}
+              </View>
+            )}
+          />
+        </Animated.View>
+      </GestureDetector>
+      <Animated.View style={[{ position: 'absolute', top: 56, right: 20 }, controlsStyle]}>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={t('close')}
+          hitSlop={10}
+          onPress={onClose}
+          className="h-9 w-9 items-center justify-center rounded-full bg-black"
+        >
+          <Icon name="close" size={24} className="text-white" />
+        </Pressable>
+      </Animated.View>
+      {!!caption && <ViewerCaption text={caption} />}
+    </Animated.View>
+  )
+}
+
+function ViewerVideo({ item, isCurrent }: { item: CarouselVideo; isCurrent: boolean }) {
+  const { width, height } = useWindowDimensions()
+  return (
+    <PostVideoEmbed
+      provider={item.provider}
+      videoId={item.video_id}
+      width={item.is_short ? Math.min(width, Math.round(height * UPRIGHT)) : width}
+      aspectRatio={item.is_short ? UPRIGHT : WIDE}
+      // One reel at a time: each is a web page that plays by itself.
+      active={item.provider !== 'instagram' || isCurrent}
+      blurred={false}
+      isShort={item.is_short}
+    />
+  )
+}
+
+function ViewerCaption({ text }: { text: string }) {
+  const { bottom } = useInsets()
+  return (
+    <View
+      pointerEvents="none"
+      className="absolute inset-x-4 items-center"
+      style={{ bottom: bottom + 16 }}
+    >
+      <View className="rounded-xl bg-black/60 px-4 py-2">
+        <Text numberOfLines={2} className="text-center text-sm font-bold text-white">
+          {text}
+        </Text>
+      </View>
+    </View>
+  )
+}
+
+/** Controls that leave the photo to itself some time after they were last shown. */
+function useFadingControls() {
+  const opacity = useSharedValue(1)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const showControls = () => {
+    opacity.set(withTiming(1, { duration: 150 }))
+    clearTimeout(timer.current)
+    timer.current = setTimeout(
+      () => opacity.set(withTiming(0, { duration: 400 })),
+      CONTROLS_HIDE_MS,
+    )
+  }
+  const showAtStart = useEffectEvent(showControls)
+  useEffect(() => {
+    showAtStart()
+    return () => clearTimeout(timer.current)
+  }, [])
+  return { controlsStyle: useAnimatedStyle(() => ({ opacity: opacity.get() })), showControls }
+}

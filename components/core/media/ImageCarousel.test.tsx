@@ -1,0 +1,78 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native'
+import type { GestureType } from 'react-native-gesture-handler'
+import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-handler/jest-utils'
+
+import { ImageCarousel } from '@/components/core/media/ImageCarousel'
+import { settlePager } from '@/dev/testing/settlePager'
+import '@/lib/core/i18n'
+import type { CarouselMediaItem } from '@/lib/core/media/carouselMedia'
+
+const mockEmbed = jest.fn()
+jest.mock('@/components/core/media/PostVideoEmbed', () => ({
+  PostVideoEmbed: (props: { active: boolean }) => {
+    mockEmbed(props)
+    return props.active ? 'playing' : 'still'
+  },
+}))
+
+const image = (name: string): CarouselMediaItem => ({
+  storage_path: name,
+  width: 800,
+  height: 400,
+  crop: { x: 0, y: 0, w: 0.5, h: 1 },
+})
+const video: CarouselMediaItem = {
+  media_type: 'video',
+  provider: 'youtube',
+  video_id: 'v',
+  sort_order: 0,
+  is_short: true,
+}
+const NOTE = '敏感內容・點一下顯示'
+const lastEmbed = () => mockEmbed.mock.lastCall?.[0]
+
+beforeEach(() => jest.useFakeTimers())
+afterEach(() => jest.useRealTimers())
+
+test('a sensitive post shows itself at the first tap, which does nothing else', () => {
+  const onPressImage = jest.fn()
+  const onDoubleTap = jest.fn()
+  render(<ImageCarousel nsfw images={[image('a')]} {...{ onPressImage, onDoubleTap }} />)
+  const tap = () => {
+    fireGestureHandler(getByGestureTestId('tap-layer') as GestureType)
+    act(() => jest.runAllTimers())
+  }
+  expect(screen.getByText(NOTE)).toBeTruthy()
+  tap()
+  expect(screen.queryByText(NOTE)).toBeNull()
+  expect(onPressImage).not.toHaveBeenCalled()
+  tap()
+  expect(onPressImage).toHaveBeenCalledWith(0)
+  expect(onDoubleTap).not.toHaveBeenCalled()
+})
+
+test('a sensitive video plays only once revealed', () => {
+  render(<ImageCarousel nsfw width={300} images={[video]} />)
+  expect(lastEmbed()).toMatchObject({ active: false, blurred: true, width: 300, aspectRatio: 1 })
+  fireEvent.press(screen.getByRole('button'))
+  expect(lastEmbed()).toMatchObject({ active: true, blurred: false, isShort: true })
+})
+
+test('only the video on the page in view is active', () => {
+  render(<ImageCarousel width={300} images={[image('a'), video]} />)
+  const settleAt = (x: number) => settlePager(x, { width: 300, height: 300 }, 2)
+  const isPlaying = () => JSON.stringify(screen.toJSON()).includes('"playing"')
+  expect(isPlaying()).toBe(false)
+  settleAt(299.6)
+  expect(isPlaying()).toBe(true)
+  settleAt(0)
+  expect(isPlaying()).toBe(false)
+})
+
+test("a caller's own frame holds, and pictures without a handler take no touches", () => {
+  const { toJSON } = render(<ImageCarousel aspectRatio={1} width={300} images={[image('a')]} />)
+  expect(toJSON()).toMatchObject({ props: { style: { width: 300, height: 300 } } })
+  expect(screen.queryByRole('button')).toBeNull()
+  screen.rerender(<ImageCarousel images={[]} />)
+  expect(toJSON()).toBeNull()
+})

@@ -1,0 +1,206 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { FlatList, Pressable, Text, View } from 'react-native'
+
+import { CroppedImage } from '@/components/core/CroppedImage'
+import { Icon } from '@/components/core/Icon'
+import { PostVideoEmbed } from '@/components/core/media/PostVideoEmbed'
+import { TapLayer } from '@/components/core/media/TapLayer'
+import { publicUrl, type PublicBucket } from '@/lib/core/images/imageAddresses'
+import { useContentWidth } from '@/lib/core/wideWindow'
+import {
+  isCarouselVideo,
+  mediaKey,
+  sharedFrameRatio,
+  type CarouselImage,
+  type CarouselMediaItem,
+  type CarouselVideo,
+} from '@/lib/core/media/carouselMedia'
+
+const FADE_IN_MS = 150
+const SENSITIVE_BLUR = 60
+
+interface ImageCarouselProps {
+  images: readonly CarouselMediaItem[]
+  /** Width over height of the frame; that of the first picture by default. */
+  aspectRatio?: number
+  width?: number
+  onPressImage?: (index: number) => void
+  onDoubleTap?: (index: number) => void
+  /** Blurred until the reader taps. */
+  nsfw?: boolean
+  applyCrop?: boolean
+  bucket?: PublicBucket
+}
+
+/** Pictures and videos side by side, in a frame whose size is known before they load. */
+export function ImageCarousel(props: ImageCarouselProps) {
+  const { images, nsfw = false, applyCrop = false, bucket = 'post-images' } = props
+  const contentWidth = useContentWidth()
+  const width = props.width ?? contentWidth
+  const ratio = props.aspectRatio ?? sharedFrameRatio(images)
+  const height = width / ratio
+
+  const [page, setPage] = useState(0)
+  const [isRevealed, setIsRevealed] = useState(false)
+  // The list starts anew, on the page in view, when the window turns.
+  const [opened, setOpened] = useState({ width, page })
+  if (opened.width !== width) setOpened({ width, page })
+
+  if (!images.length) return null
+  const frame = { width, height, ratio }
+  const blurred = nsfw && !isRevealed
+  const reveal = () => setIsRevealed(true)
+
+  const renderItem = (item: CarouselMediaItem, index: number, active: boolean) =>
+    isCarouselVideo(item) ? (
+      <VideoPage item={item} frame={frame} active={active} blurred={blurred} onReveal={reveal} />
+    ) : (
+      <ImagePage
+        image={item}
+        uri={publicUrl(bucket, item.storage_path)}
+        frame={frame}
+        applyCrop={applyCrop}
+        blurred={blurred}
+        onReveal={reveal}
+        onPress={props.onPressImage && (() => props.onPressImage?.(index))}
+        onDoubleTap={props.onDoubleTap && (() => props.onDoubleTap?.(index))}
+      />
+    )
+
+  return (
+    <View style={{ width, height }} className="bg-muted/10">
+      {images.length === 1 ? (
+        renderItem(images[0]!, 0, true)
+      ) : (
+        <>
+          <FlatList
+            key={width}
+            horizontal
+            pagingEnabled
+            showsHorizontalScrollIndicator={false}
+            data={images}
+            extraData={`${page} ${blurred}`}
+            keyExtractor={mediaKey}
+            renderItem={({ item, index }) => renderItem(item, index, index === page)}
+            initialScrollIndex={opened.page}
+            initialNumToRender={1}
+            maxToRenderPerBatch={2}
+            windowSize={2}
+            getItemLayout={(_data, index) => ({ length: width, offset: width * index, index })}
+            onMomentumScrollEnd={({ nativeEvent }) =>
+              setPage(Math.round(nativeEvent.contentOffset.x / width))
+            }
+          />
+          <PagingDots keys={images.map(mediaKey)} page={page} />
+        </>
+      )}
+      {blurred && <SensitiveNote />}
+    </View>
+  )
+}
+
+interface Frame {
+  width: number
+  height: number
+  ratio: number
+}
+
+interface ImagePageProps {
+  image: CarouselImage
+  uri: string
+  frame: Frame
+  applyCrop: boolean
+  blurred: boolean
+  onReveal: () => void
+  onPress?: () => void
+  onDoubleTap?: () => void
+}
+
+function ImagePage(props: ImagePageProps) {
+  const { image, uri, frame, applyCrop, blurred, onReveal, onPress, onDoubleTap } = props
+  const picture = (
+    <CroppedImage
+      uri={uri}
+      crop={(applyCrop && image.crop) || null}
+      size={frame.width}
+      aspectRatio={frame.ratio}
+      imgW={image.width}
+      imgH={image.height}
+      transition={FADE_IN_MS}
+      blur={blurred ? SENSITIVE_BLUR : 0}
+    />
+  )
+  const tap = blurred ? onReveal : onPress
+  if (onDoubleTap) {
+    return (
+      <TapLayer onSingleTap={() => tap?.()} onDoubleTap={blurred ? onReveal : onDoubleTap}>
+        {picture}
+      </TapLayer>
+    )
+  }
+  return (
+    <Pressable accessibilityRole={tap && 'button'} disabled={!tap} onPress={tap}>
+      {picture}
+    </Pressable>
+  )
+}
+
+interface VideoPageProps {
+  item: CarouselVideo
+  frame: Frame
+  active: boolean
+  blurred: boolean
+  onReveal: () => void
+}
+
+function VideoPage({ item, frame, active, blurred, onReveal }: VideoPageProps) {
+  const video = (
+    <PostVideoEmbed
+      provider={item.provider}
+      videoId={item.video_id}
+      width={frame.width}
+      aspectRatio={frame.ratio}
+      active={active && !blurred}
+      blurred={blurred}
+      isShort={item.is_short}
+    />
+  )
+  return blurred ? (
+    <Pressable accessibilityRole="button" onPress={onReveal}>
+      {video}
+    </Pressable>
+  ) : (
+    video
+  )
+}
+
+function PagingDots({ keys, page }: { keys: string[]; page: number }) {
+  return (
+    <View
+      pointerEvents="none"
+      className="absolute inset-x-0 bottom-2 flex-row justify-center gap-1.5"
+    >
+      {keys.map((key, index) => (
+        <View
+          key={key}
+          className={`h-1.5 w-1.5 rounded-full ${index === page ? 'bg-white' : 'bg-white/40'}`}
+          // Seen on bright pictures too.
+          style={{ boxShadow: '0 0 3px rgba(0, 0, 0, 0.45)' }}
+        />
+      ))}
+    </View>
+  )
+}
+
+function SensitiveNote() {
+  const { t } = useTranslation('post')
+  return (
+    <View pointerEvents="none" className="absolute inset-0 items-center justify-center p-6">
+      <View className="items-center gap-2 rounded-2xl bg-black/45 px-5 py-4">
+        <Icon name="eye-off" size={26} className="text-white" />
+        <Text className="text-center text-sm font-bold text-white">{t('carousel.nsfwReveal')}</Text>
+      </View>
+    </View>
+  )
+}

@@ -1,0 +1,49 @@
+import { useEffect, useState, type PropsWithChildren } from 'react'
+import { View } from 'react-native'
+import { Gesture, GestureDetector } from 'react-native-gesture-handler'
+
+import { useLatestRef } from '@/lib/core/latestRef'
+import { createTapClassifier } from '@/lib/core/media/tapClassifier'
+
+const DOUBLE_TAP_MS = 280
+/** A touch that lasts or travels longer is a press or a swipe. */
+const MAX_TAP_MS = 1000
+const MAX_TAP_TRAVEL = 12
+
+interface TapLayerProps extends PropsWithChildren {
+  onSingleTap: () => void
+  onDoubleTap: () => void
+}
+
+export function TapLayer({ onSingleTap, onDoubleTap, children }: TapLayerProps) {
+  const handlers = useLatestRef({ onSingleTap, onDoubleTap })
+  const [classifier] = useState(() =>
+    createTapClassifier({
+      windowMs: DOUBLE_TAP_MS,
+      onSingle: () => handlers.current.onSingleTap(),
+      onDouble: () => handlers.current.onDoubleTap(),
+    }),
+  )
+  useEffect(() => () => classifier.dispose(), [classifier])
+
+  const tap = Gesture.Tap()
+    .withTestId('tap-layer')
+    .runOnJS(true)
+    .maxDuration(MAX_TAP_MS)
+    .maxDistance(MAX_TAP_TRAVEL)
+    .onBegin(() => classifier.begin())
+    .onFinalize((_event, success) => classifier.end(success))
+  return (
+    <GestureDetector gesture={tap} touchAction="manipulation">
+      <View
+        accessible
+        accessibilityRole="button"
+        // Screen readers act without touching.
+        accessibilityActions={[{ name: 'activate' }]}
+        onAccessibilityAction={onSingleTap}
+      >
+        {children}
+      </View>
+    </GestureDetector>
+  )
+}

@@ -1,0 +1,73 @@
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { Icon } from '@/components/core/Icon'
+import { CustomTagChip } from '@/components/post/CustomTagChip'
+import { HashChip } from '@/components/post/HashChip'
+import { labelOf } from '@/lib/core/categoryStore'
+import { useLiveText } from '@/lib/core/liveText'
+import { scaleLabel } from '@/lib/core/optionLabels'
+import { customTagsOf } from '@/lib/post/customTags'
+
+interface CardChipsProps {
+  categories: string[] | null
+  scale: string | null
+  hashtags: string[] | null
+  caption: string | null
+  onOpenCategory?: (code: string) => void
+  onOpenScale?: (scale: string) => void
+  onOpenTag?: (tag: string) => void
+}
+
+/** Ways from a post to others of its categories, its scale and its hashtags. */
+export function CardChips(props: CardChipsProps) {
+  const { categories, scale, hashtags, caption, onOpenCategory, onOpenScale, onOpenTag } = props
+  const { t } = useTranslation('discover')
+  const categoryName = useLiveText(labelOf)
+  const scaleName = useLiveText(scaleLabel)
+  const customTags = useLiveText(customTagsOf)({ hashtags, categories, caption })
+  if (!categories?.length && !scale && !customTags.length) return null
+  // Keys by place let the next post of a list take over the chips of the last.
+  return (
+    <View className="flex-row flex-wrap gap-1.5">
+      {categories?.map((code, index) => (
+        <HashChip
+          key={index}
+          text={`#${categoryName(code)}`}
+          label={t('guide.chipAction', { category: categoryName(code) })}
+          onPress={onOpenCategory && (() => onOpenCategory(code))}
+        />
+      ))}
+      {scale && (
+        <HashChip
+          text={scaleName(scale)}
+          label={t('guide.scaleChipAction', { scale: scaleName(scale) })}
+          onPress={onOpenScale && (() => onOpenScale(scale))}
+        />
+      )}
+      {customTags.map((tag, index) => (
+        <CustomTagChip key={index} tag={tag} onPress={onOpenTag} />
+      ))}
+    </View>
+  )
+}
+
+/** Tells a new reader once what the chips above it are for. */
+export function ChipHint({ onDismiss }: { onDismiss: () => void }) {
+  const { t } = useTranslation('feed')
+  return (
+    <View className="max-w-full flex-row items-center gap-1.5 self-start rounded-full bg-accent/10 px-3 py-1.5">
+      <Icon name="arrow-up" size={12} className="text-accent" />
+      <Text className="shrink text-xs font-bold text-accent">{t('discoveryHint.chip')}</Text>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={t('discoveryHint.dismiss')}
+        hitSlop={8}
+        onPress={onDismiss}
+        className="active:opacity-60"
+      >
+        <Icon name="close" size={12} className="text-accent" />
+      </Pressable>
+    </View>
+  )
+}

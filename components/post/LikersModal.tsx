@@ -1,0 +1,100 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Avatar } from '@/components/core/Avatar'
+import { Button } from '@/components/core/Button'
+import { EmptyState } from '@/components/core/EmptyState'
+import { ListRow } from '@/components/core/ListRow'
+import { Sheet } from '@/components/core/Sheet'
+import { Spinner } from '@/components/core/Spinner'
+import { SheetRows } from '@/components/core/lists/SheetRows'
+import { useLastValue } from '@/lib/core/lastValue'
+import { useGuestMode } from '@/lib/core/session'
+import { LIKERS_MAX, useLikers, type Liker } from '@/lib/post/likers'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+
+interface LikersModalProps {
+  /** The dialog is open while there is one. */
+  postId: string | null
+  onClose: () => void
+}
+
+/** Who likes a post; for members only. */
+export function LikersModal({ postId, onClose }: LikersModalProps) {
+  const { t } = useTranslation('post')
+  const { isMemberReady } = useGuestMode()
+  const push = useGuardedPush()
+  const shownId = useLastValue(postId)
+  if (!isMemberReady) return null
+
+  const openProfile = (id: string) => {
+    onClose()
+    push({ pathname: '/user/[id]', params: { id } })
+  }
+  return (
+    <Sheet
+      visible={!!postId}
+      onClose={onClose}
+      title={t('likers.title')}
+      action={
+        <Button label={t('likers.close')} variant="ghost" onPress={onClose} className="-mr-5" />
+      }
+    >
+      {shownId && <Likers postId={shownId} onOpen={openProfile} />}
+    </Sheet>
+  )
+}
+
+function Likers({ postId, onOpen }: { postId: string; onOpen: (userId: string) => void }) {
+  const { t } = useTranslation('post')
+  const { data: likers, isLoading } = useLikers(postId)
+  if (isLoading) {
+    return (
+      <View className="py-16">
+        <Spinner />
+      </View>
+    )
+  }
+  if (!likers) {
+    return (
+      <Text className="px-8 py-16 text-center text-sm text-muted">{t('likers.loadFailed')}</Text>
+    )
+  }
+  if (!likers.length) return <EmptyState title={t('likers.empty')} hint={t('likers.emptyHint')} />
+  return (
+    <SheetRows>
+      {likers.map((liker) => (
+        <LikerRow key={liker.user_id} liker={liker} onPress={() => onOpen(liker.user_id)} />
+      ))}
+      {likers.length >= LIKERS_MAX && (
+        <Text className="py-4 text-center text-xs text-muted">
+          {t('likers.cap', { cap: LIKERS_MAX })}
+        </Text>
+      )}
+    </SheetRows>
+  )
+}
+
+function LikerRow({ liker, onPress }: { liker: Liker; onPress: () => void }) {
+  const { t } = useTranslation()
+  // Null for an account that is gone, whatever the generated type says.
+  const profile: Liker['profiles'] | null = liker.profiles
+  const name = profile?.display_name || profile?.username
+  return (
+    <ListRow
+      left={
+        <Avatar
+          size={40}
+          path={profile?.avatar_url}
+          name={name}
+          seed={liker.user_id}
+          kind={profile ? 'user' : 'deleted'}
+        />
+      }
+      title={name || t('fallbackUserName')}
+      oneLine
+      subtitle={profile?.username && `@${profile.username}`}
+      onPress={onPress}
+    />
+  )
+}

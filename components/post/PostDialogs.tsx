@@ -1,0 +1,54 @@
+import { useTranslation } from 'react-i18next'
+
+import { ReportModal } from '@/components/core/ReportModal'
+import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageViewer'
+import { LikersModal } from '@/components/post/LikersModal'
+import { PostSaleModal } from '@/components/post/PostSaleModal'
+import { SharePostModal } from '@/components/post/SharePostModal'
+import { useGuestMode } from '@/lib/core/session'
+import type { PostDialogState } from '@/lib/post/postDialogs'
+import type { PostRecord } from '@/lib/post/postRecords'
+import type { SharePostPayload } from '@/lib/post/postShare'
+
+/** The dialogs and the photo viewer that the cards of a list open. */
+export function PostDialogs({ dialog, close }: Pick<PostDialogState, 'dialog' | 'close'>) {
+  const { t } = useTranslation()
+  const { isMemberReady } = useGuestMode()
+  return (
+    <>
+      {isMemberReady && (
+        <>
+          <LikersModal postId={dialog?.kind === 'likers' ? dialog.postId : null} onClose={close} />
+          <PostSaleModal post={dialog?.kind === 'sale' ? dialog.post : null} onClose={close} />
+          <ReportModal
+            visible={dialog?.kind === 'report'}
+            targetType="post"
+            targetId={dialog?.kind === 'report' ? dialog.postId : ''}
+            onClose={close}
+          />
+          <SharePostModal
+            payload={
+              dialog?.kind === 'share' ? sharePayload(dialog.post, t('fallbackUserName')) : null
+            }
+            onClose={close}
+          />
+        </>
+      )}
+      <FullscreenImageViewer
+        images={dialog?.kind === 'viewer' ? dialog.media : []}
+        initialIndex={dialog?.kind === 'viewer' ? dialog.index : null}
+        onClose={close}
+      />
+    </>
+  )
+}
+
+const sharePayload = (post: PostRecord, fallbackName: string): SharePostPayload => ({
+  postId: post.id,
+  authorName: post.profiles?.display_name || post.profiles?.username || fallbackName,
+  caption: post.caption,
+  firstImagePath: post.post_images[0]?.storage_path ?? null,
+  imageCount: post.post_images.length,
+  videoCount: post.post_videos.length,
+  nsfw: post.is_nsfw,
+})

@@ -1,0 +1,106 @@
+import { useState, type PropsWithChildren } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Avatar } from '@/components/core/Avatar'
+import { Button } from '@/components/core/Button'
+import { ListRow } from '@/components/core/ListRow'
+import { Spinner } from '@/components/core/Spinner'
+import { SheetRows } from '@/components/core/lists/SheetRows'
+import { useInbox, type InboxEntry } from '@/lib/chat/inbox'
+import { inboxAvatarKind } from '@/lib/core/avatarLooks'
+import { useSendPost } from '@/lib/post/postShare'
+
+interface ShareToConversationsProps extends PropsWithChildren {
+  postId: string
+}
+
+/** The member's conversations, each with a button that sends the post; `children` stand below. */
+export function ShareToConversations({ postId, children }: ShareToConversationsProps) {
+  const { t } = useTranslation('share')
+  const inbox = useInbox()
+  const { mutate: send, isPending: isSending, variables: sendingTo } = useSendPost(postId)
+  const [sentTo, setSentTo] = useState<readonly string[]>([])
+
+  const sendTo = (id: string) => send(id, { onSuccess: () => setSentTo((ids) => [...ids, id]) })
+  if (inbox.isLoading) {
+    return (
+      <View className="py-16">
+        <Spinner />
+      </View>
+    )
+  }
+  return (
+    <SheetRows
+      onEndReached={() => {
+        if (inbox.hasNextPage && !inbox.isFetchingNextPage) void inbox.fetchNextPage()
+      }}
+    >
+      {inbox.data?.map((conversation) => (
+        <ConversationRow
+          key={conversation.id}
+          conversation={conversation}
+          isSent={sentTo.includes(conversation.id)}
+          isSending={isSending && sendingTo === conversation.id}
+          disabled={isSending}
+          onSend={() => sendTo(conversation.id)}
+        />
+      ))}
+      {inbox.isFetchingNextPage && (
+        <View className="py-4">
+          <Spinner />
+        </View>
+      )}
+      {!inbox.data?.length && <Text className="px-5 py-4 text-sm text-muted">{t('empty')}</Text>}
+      {children}
+    </SheetRows>
+  )
+}
+
+interface ConversationRowProps {
+  conversation: InboxEntry
+  isSent: boolean
+  isSending: boolean
+  /** The post goes into one conversation at a time. */
+  disabled: boolean
+  onSend: () => void
+}
+
+function ConversationRow({
+  conversation: { id, type, title, avatarPath },
+  isSent,
+  isSending,
+  disabled,
+  onSend,
+}: ConversationRowProps) {
+  const { t } = useTranslation('share')
+  return (
+    <ListRow
+      left={
+        <Avatar
+          size={40}
+          path={avatarPath}
+          kind={inboxAvatarKind(type, title)}
+          name={title}
+          seed={type === 'group' ? id : undefined}
+        />
+      }
+      title={title}
+      oneLine
+      right={
+        isSent ? (
+          <Text className="px-4 text-sm font-bold text-accent">{t('sent')}</Text>
+        ) : (
+          <Button
+            size="sm"
+            label={t('send')}
+            accessibilityLabel={`${t('send')}, ${title}`}
+            loading={isSending}
+            disabled={disabled && !isSending}
+            onPress={onSend}
+          />
+        )
+      }
+    />
+  )
+}

@@ -1,0 +1,68 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native'
+import { Alert } from 'react-native'
+
+import { AlertSheetHost } from '@/components/shell/AlertSheetHost'
+import { confirmAction, showAlertActions } from '@/lib/core/alerts'
+import { i18n } from '@/lib/core/i18n'
+
+beforeEach(() => jest.useFakeTimers())
+afterEach(() => jest.useRealTimers())
+
+const settle = () => act(() => jest.advanceTimersByTime(1000))
+
+const chosen: string[] = []
+const buttons = (count: number) => [
+  ...Array.from({ length: count - 1 }, (_, index) => ({
+    text: `Action ${index + 1}`,
+    onPress: () => chosen.push(`Action ${index + 1}`),
+  })),
+  { text: 'Cancel', style: 'cancel' as const, onPress: () => chosen.push('Cancel') },
+]
+
+test('up to three actions take the system alert', () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+  render(<AlertSheetHost />)
+  const three = buttons(3)
+  act(() => showAlertActions('Post', undefined, three))
+  expect(alert).toHaveBeenCalledWith('Post', undefined, three)
+  expect(screen.queryByText('Action 1')).toBeNull()
+})
+
+test('more actions than the system shows are all offered, in order', () => {
+  render(<AlertSheetHost />)
+  act(() => showAlertActions('Post', 'What next?', buttons(7)))
+  expect(screen.getByText('What next?')).toBeTruthy()
+  expect(screen.getAllByText(/Action|Cancel/).map((text) => text.props.children)).toEqual(
+    buttons(7).map((button) => button.text),
+  )
+
+  fireEvent.press(screen.getByText('Action 6'))
+  expect(chosen).toEqual([])
+  // While the list slides away, another tap changes nothing.
+  fireEvent.press(screen.getByText('Action 2'))
+  settle()
+  expect(chosen).toEqual(['Action 6'])
+  expect(screen.queryByText('Action 6')).toBeNull()
+})
+
+test('the system back closes the list as its cancel button does', () => {
+  chosen.length = 0
+  render(<AlertSheetHost />)
+  act(() => showAlertActions('Post', undefined, buttons(5)))
+  act(() => screen.UNSAFE_getByProps({ transparent: true }).props.onRequestClose())
+  settle()
+  expect(chosen).toEqual(['Cancel'])
+  expect(screen.queryByText('Post')).toBeNull()
+})
+
+test('a confirmation speaks the current language', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+  await i18n.changeLanguage('en')
+  const onConfirm = jest.fn()
+  confirmAction({ title: 'Delete?', destructive: true, onConfirm })
+  expect(alert).toHaveBeenLastCalledWith('Delete?', undefined, [
+    { text: 'Cancel', style: 'cancel' },
+    { text: 'OK', style: 'destructive', onPress: onConfirm },
+  ])
+  await i18n.changeLanguage('zh-Hant')
+})

@@ -1,0 +1,40 @@
+import { Fragment, type PropsWithChildren } from 'react'
+import { View } from 'react-native'
+
+import { EdgeSwipeBack } from '@/components/shell/EdgeSwipeBack'
+import { canMountGuestScreen, useGuestMode, useSessionStore } from '@/lib/core/session'
+
+interface ScreenLayoutProps extends PropsWithChildren {
+  route: { name: string; params?: object }
+}
+
+/** Around every screen of the root stack. */
+export function RootScreenLayout({ children, route }: ScreenLayoutProps) {
+  return (
+    <GuestScreenBoundary route={route} kind="root">
+      {/* The cabinet designer takes drags from the edge itself. */}
+      {route.name === 'cabinet-lab' ? children : <EdgeSwipeBack>{children}</EdgeSwipeBack>}
+    </GuestScreenBoundary>
+  )
+}
+
+/** Around every tab. */
+export function TabScreenLayout({ children, route }: ScreenLayoutProps) {
+  return (
+    <GuestScreenBoundary route={route} kind="tab">
+      {children}
+    </GuestScreenBoundary>
+  )
+}
+
+/** Mounts a screen only for those who may see it, and anew for each member. */
+function GuestScreenBoundary({
+  children,
+  route,
+  kind,
+}: ScreenLayoutProps & { kind: 'root' | 'tab' }) {
+  const allowed = useSessionStore((state) => canMountGuestScreen(route, state, kind))
+  const { memberUid } = useGuestMode()
+  if (!allowed) return <View className="flex-1 bg-paper" />
+  return <Fragment key={memberUid ?? 'guest'}>{children}</Fragment>
+}

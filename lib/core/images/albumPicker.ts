@@ -1,0 +1,108 @@
+import * as ImagePicker from 'expo-image-picker'
+import { Alert } from 'react-native'
+
+import { reportBackgroundFailure, userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+
+/** A photo as the system gave it. The last three are known for photos of the library only. */
+export interface PickedImage {
+  uri: string
+  width: number
+  height: number
+  assetId?: string | null
+  fileName?: string | null
+  fileSize?: number | null
+}
+
+export function askAndroidSource(): Promise<'camera' | 'library' | 'cancel'> {
+  return new Promise((resolve) => {
+    Alert.alert(
+      i18n.t('compose:album.sourceTitle'),
+      undefined,
+      [
+        { text: i18n.t('compose:album.camera'), onPress: () => resolve('camera') },
+        { text: i18n.t('compose:album.fromLibrary'), onPress: () => resolve('library') },
+        {
+          text: i18n.t('common:action.cancel'),
+          style: 'cancel',
+          onPress: () => resolve('cancel'),
+        },
+      ],
+      { cancelable: true, onDismiss: () => resolve('cancel') },
+    )
+  })
+}
+
+interface AlbumRun {
+  max: number
+  offersCamera: boolean
+  /** False once the picker was closed from outside: later answers are dropped. */
+  isCurrent: () => boolean
+  onPicked: (images: PickedImage[]) => void
+  onClose: () => void
+}
+
+/** Asks for photos with the system's own dialogs, from the first question to the result. */
+export async function pickFromAlbum(run: AlbumRun): Promise<void> {
+  const { max, offersCamera, isCurrent, onPicked, onClose } = run
+  let stage = 'library'
+  try {
+    if (offersCamera) {
+      stage = 'ask-source'
+      const source = await askAndroidSource()
+      if (!isCurrent()) return
+      if (source === 'cancel') return onClose()
+      if (source === 'camera') {
+        stage = 'camera-permission'
+        const { granted } = await ImagePicker.requestCameraPermissionsAsync()
+        if (!isCurrent()) return
+        if (!granted) {
+          Alert.alert(
+            i18n.t('compose:permission.cameraTitle'),
+            i18n.t('compose:permission.cameraBody'),
+          )
+          return onClose()
+        }
+        stage = 'camera'
+        const shot = await ImagePicker.launchCameraAsync({ mediaTypes: ['images'], quality: 1 })
+        if (!isCurrent()) return
+        stage = 'handle-result'
+        if (!shot.canceled) {
+          onPicked(
+            shot.assets.slice(0, 1).map(({ uri, width, height }) => ({ uri, width, height })),
+          )
+        }
+        return onClose()
+      }
+    }
+
+    stage = 'library'
+    const choice = await ImagePicker.launchImageLibraryAsync({
+      mediaTypes: ['images'],
+      allowsMultipleSelection: true,
+      selectionLimit: Math.max(1, max),
+      quality: 1,
+    })
+    if (!isCurrent()) return
+    stage = 'handle-result'
+    if (!choice.canceled) onPicked(choice.assets.slice(0, Math.max(0, max)).map(toPickedImage))
+    onClose()
+  } catch (error) {
+    if (!isCurrent()) return
+    reportBackgroundFailure(error, `AlbumPicker system picker failed: android ${stage}`)
+    Alert.alert(
+      i18n.t('compose:album.openFailed'),
+      userMessage(error, i18n.t('common:error.tryLater')),
+    )
+    onClose()
+  }
+}
+
+const toPickedImage = (asset: ImagePicker.ImagePickerAsset): PickedImage => ({
+  uri: asset.uri,
+  width: asset.width,
+  height: asset.height,
+  assetId: asset.assetId ?? null,
+  fileName: asset.fileName ?? null,
+  fileSize: asset.fileSize ?? null,
+})

@@ -1,0 +1,59 @@
+import { settings } from '@/lib/core/settings'
+import { supabase } from '@/lib/core/supabase'
+
+export const IMAGE_CDN_BASE = settings.imageCdnBase
+
+export type PublicBucket =
+  | 'post-images'
+  | 'comment-images'
+  | 'listing-images'
+  | 'auction-images'
+  | 'group-order-images'
+  | 'wanted-images'
+  | 'avatars'
+  | 'contest-images'
+export type PrivateBucket = 'chat-images' | 'collection-images'
+
+const SIGNED_SECONDS = 3600
+
+/** Where the thumbnail of a stored post photo lies. */
+export function thumbStoragePath(path: string): string {
+  return path.replace(/\.jpg$/, '_thumb.jpg')
+}
+
+/** The address of a stored public image; an absolute address stays as it is. */
+export function publicUrl(bucket: PublicBucket, path: string): string {
+  return /^https?:\/\//.test(path) ? path : `${IMAGE_CDN_BASE}/${bucket}/${path}`
+}
+
+export function publicThumbnailUrl(bucket: PublicBucket, path: string): string {
+  return publicUrl(bucket, thumbStoragePath(path))
+}
+
+/** A time-limited address of an image in a private bucket. */
+export async function signedUrl(
+  bucket: PrivateBucket,
+  path: string,
+  seconds = SIGNED_SECONDS,
+): Promise<string> {
+  const { data, error } = await supabase.storage.from(bucket).createSignedUrl(path, seconds)
+  if (error) throw error
+  return data.signedUrl
+}
+
+/** Signs a list in one request; a path that got no address is missing from the answer. */
+export async function signedUrls(
+  bucket: PrivateBucket,
+  paths: string[],
+  seconds = SIGNED_SECONDS,
+): Promise<Map<string, string>> {
+  const wanted = [...new Set(paths)]
+  if (!wanted.length) return new Map()
+  const { data, error } = await supabase.storage.from(bucket).createSignedUrls(wanted, seconds)
+  if (error) throw error
+  return new Map(
+    data.flatMap((entry) =>
+      entry.path && entry.signedUrl && !entry.error ? [[entry.path, entry.signedUrl]] : [],
+    ),
+  )
+}

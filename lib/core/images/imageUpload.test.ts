@@ -1,0 +1,185 @@
+import { ImageManipulator } from 'expo-image-manipulator'
+import { Image } from 'react-native'
+
+import { UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import {
+  assertWithinMegapixels,
+  compressAndUpload,
+  compressAndUploadWithThumb,
+  computeMainResize,
+  computeResize,
+} from '@/lib/core/images/imageUpload'
+
+interface Size {
+  width?: number
+  height?: number
+}
+
+const mockUpload = jest.fn()
+jest.mock('@/lib/core/supabase', () => ({
+  supabase: {
+    storage: {
+      from: (bucket: string) => ({
+        upload: (path: string, body: ArrayBuffer, options: object) =>
+          mockUpload(bucket, path, body, options),
+      }),
+    },
+  },
+}))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+jest.mock('expo-image-manipulator', () => ({
+  SaveFormat: { JPEG: 'jpeg' },
+  ImageManipulator: { manipulate: jest.fn() },
+}))
+
+/** The pixel sizes of the files that a test knows; encoding adds its results. */
+let files: Record<string, Required<Size>>
+let encodings: { uri: string; resize?: Size; compress: number }[]
+
+beforeEach(async () => {
+  await i18n.changeLanguage('en')
+  jest.spyOn(console, 'warn').mockImplementation(() => {})
+  mockUpload.mockReset().mockResolvedValue({ error: null })
+  encodings = []
+  files = { 'file:///photo': { width: 4000, height: 3000 } }
+  jest
+    .spyOn(Image, 'getSize')
+    .mockImplementation(((uri: string, done: (width: number, height: number) => void) =>
+      done(files[uri]!.width, files[uri]!.height)) as typeof Image.getSize)
+
+  jest.mocked(ImageManipulator.manipulate).mockImplementation(((uri: string) => {
+    let resize: Size | undefined
+    return {
+      resize: (size: Size) => (resize = size),
+      release: () => {},
+      renderAsync: async () => ({
+        release: () => {},
+        saveAsync: async ({ compress }: { compress: number }) => {
+          const source = files[uri]
+          if (!source) throw new Error('No such image')
+          const factor = resize?.width
+            ? resize.width / source.width
+            : (resize?.height ?? source.height) / source.height
+          const output = {
+            uri: `file:///encoded/${encodings.length}`,
+            width: Math.round(source.width * factor),
+            height: Math.round(source.height * factor),
+          }
+          files[output.uri] = output
+          encodings.push({ uri, resize, compress })
+          return { ...output, base64: btoa(output.uri) }
+        },
+      }),
+    }
+  }) as unknown as typeof ImageManipulator.manipulate)
+})
+afterEach(() => jest.restoreAllMocks())
+
+test.each([
+  [1280, 1280, []],
+  [1281, 900, [{ resize: { width: 1280 } }]],
+  [1000, 2000, [{ resize: { height: 1280 } }]],
+  [1000, 2500, [{ resize: { width: 720 } }]],
+  [600, 5000, [{ resize: { height: 4096 } }]],
+  [700, 4000, []],
+  [0, 4000, []],
+])('a photo of %s by %s is resized by %j', (width, height, steps) =>
+  expect(computeMainResize({ width, height })).toEqual(steps),
+)
+
+test('small pictures have no room for tall ones', () =>
+  expect(computeResize(512, { width: 720, height: 1800 })).toEqual([{ resize: { height: 512 } }]))
+
+test('photos are refused above 60 megapixels', () => {
+  expect(() => assertWithinMegapixels({ width: 8000, height: 7500 })).not.toThrow()
+  expect(() => assertWithinMegapixels({ width: 8000, height: 7501 })).toThrow(
+    new UserFacingError(i18n.t('errors:image.tooLarge', { mp: 60 })),
+  )
+})
+
+test('a photo is stored under a name of its own, never over another', async () => {
+  const size = files['file:///photo']
+  const record = await compressAndUpload('file:///photo', 'avatars', 'me', 'avatar_1', size, 512)
+  expect(record).toEqual({
+    storage_path: expect.stringMatching(/^me\/avatar_1_[0-9a-f-]{36}\.jpg$/),
+    width: 512,
+    height: 384,
+  })
+  const [bucket, path, body, options] = mockUpload.mock.calls[0]
+  expect([bucket, path]).toEqual(['avatars', record.storage_path])
+  expect(new TextDecoder().decode(body)).toBe('file:///encoded/0')
+  expect(options).toEqual({ contentType: 'image/jpeg', upsert: false })
+  expect(Image.getSize).not.toHaveBeenCalled()
+})
+
+test('a photo of unreadable size is resized after its first encoding', async () => {
+  jest.useFakeTimers()
+  jest.mocked(Image.getSize).mockImplementation((() => {}) as unknown as typeof Image.getSize)
+  const upload = compressAndUpload('file:///photo', 'chat-images', 'me', '1')
+  await jest.advanceTimersByTimeAsync(10_000)
+  jest.useRealTimers()
+  await expect(upload).resolves.toMatchObject({ width: 1280, height: 960 })
+  expect(encodings).toEqual([
+    { uri: 'file:///photo', resize: undefined, compress: 0.7 },
+    { uri: 'file:///encoded/0', resize: { width: 1280 }, compress: 0.7 },
+  ])
+})
+
+test('failures say what went wrong, and nothing is stored', async () => {
+  const size = { width: 10, height: 10 }
+  await expect(compressAndUpload('file:///gone', 'avatars', 'me', '1', size)).rejects.toThrow(
+    new UserFacingError(i18n.t('errors:image.processFailed', { detail: 'No such image' })),
+  )
+  const cancel = () => {
+    throw new Error('signed out')
+  }
+  await expect(
+    compressAndUpload('file:///photo', 'avatars', 'me', '1', null, 512, 0.7, cancel),
+  ).rejects.toThrow('signed out')
+  expect(mockUpload).not.toHaveBeenCalled()
+
+  const refusal = { message: 'The resource already exists' }
+  mockUpload.mockResolvedValue({ error: refusal })
+  await expect(compressAndUpload('file:///photo', 'avatars', 'me', '1')).rejects.toBe(refusal)
+})
+
+test('a post photo gets a thumbnail, made from the smaller picture', async () => {
+  const record = await compressAndUploadWithThumb('file:///photo', 'post-images', 'me', '1')
+  const thumbnail = record.storage_path.replace('.jpg', '_thumb.jpg')
+  expect(mockUpload.mock.calls.map(([, path]) => path)).toEqual([record.storage_path, thumbnail])
+  expect(encodings).toMatchObject([
+    { uri: 'file:///photo', resize: { width: 1280 } },
+    { uri: 'file:///encoded/0', resize: { width: 512 } },
+  ])
+  expect(record).toMatchObject({ width: 1280, height: 960 })
+})
+
+test('a missing thumbnail does not fail the upload', async () => {
+  mockUpload.mockResolvedValueOnce({ error: null }).mockResolvedValue({ error: new Error('full') })
+  await expect(
+    compressAndUploadWithThumb('file:///photo', 'post-images', 'me', '1'),
+  ).resolves.toMatchObject({ width: 1280 })
+  expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('full'))
+})
+
+test('whoever cancels after the upload knows what to remove', async () => {
+  const stored = jest.fn()
+  const cancel = () => {
+    if (stored.mock.calls.length) throw new Error('signed out')
+  }
+  await expect(
+    compressAndUploadWithThumb(
+      'file:///photo',
+      'post-images',
+      'me',
+      '1',
+      null,
+      cancel,
+      undefined,
+      stored,
+    ),
+  ).rejects.toThrow('signed out')
+  expect(stored).toHaveBeenCalledWith(expect.objectContaining({ width: 1280 }))
+  expect(mockUpload).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,223 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+import * as Crypto from 'expo-crypto'
+import { ImageManipulator, SaveFormat } from 'expo-image-manipulator'
+import { Image } from 'react-native'
+
+import type { Database } from '@/lib/core/database.types'
+import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import {
+  thumbStoragePath,
+  type PrivateBucket,
+  type PublicBucket,
+} from '@/lib/core/images/imageAddresses'
+import { supabase } from '@/lib/core/supabase'
+
+export interface PixelSize {
+  width: number
+  height: number
+}
+
+/** A size as pickers and forms know it: perhaps not at all. */
+type KnownSize = { width?: number | null; height?: number | null } | null | undefined
+
+export type ImageStep =
+  | { resize: { width: number } | { height: number } }
+  | { crop: { originX: number; originY: number; width: number; height: number } }
+
+/** Where an uploaded image lies in its bucket, and its size in pixels. */
+export interface UploadedImageRecord extends PixelSize {
+  storage_path: string
+}
+
+/** Called between the steps of an upload; what it throws ends the upload. */
+type Checkpoint = () => void
+
+const MAIN_LONG_EDGE = 1280
+const THUMB_LONG_EDGE = 512
+const QUALITY = 0.7
+export const LISTING_LONG_EDGE = 1280
+export const LISTING_QUALITY = 0.7
+
+/** Taller than this many times its width, an image is fitted into the box for tall images. */
+const TALL_RATIO = 2
+const TALL_BOX = { width: 720, height: 4096 }
+const MAX_PIXELS = 60_000_000
+const PROBE_TIMEOUT_MS = 10_000
+
+const isLength = (value: unknown) => Number.isFinite(value) && Number(value) > 0
+
+export function isValidSize(size: KnownSize): size is PixelSize {
+  return isLength(size?.width) && isLength(size?.height)
+}
+
+export function isTallImage(size: KnownSize): boolean {
+  return isValidSize(size) && size.height / size.width > TALL_RATIO
+}
+
+/** The steps that bring an image's longer side down to a length; none enlarges it. */
+export function computeResize(longEdge: number, size: KnownSize): ImageStep[] {
+  if (!isValidSize(size) || Math.max(size.width, size.height) <= longEdge) return []
+  return [{ resize: size.width >= size.height ? { width: longEdge } : { height: longEdge } }]
+}
+
+/** Like `computeResize`, but tall images such as long screenshots keep a readable width. */
+export function computeMainResize(size: KnownSize, longEdge = MAIN_LONG_EDGE): ImageStep[] {
+  if (!isValidSize(size) || !isTallImage(size)) return computeResize(longEdge, size)
+  const widthFactor = TALL_BOX.width / size.width
+  const heightFactor = TALL_BOX.height / size.height
+  if (Math.min(widthFactor, heightFactor) >= 1) return []
+  return [
+    {
+      resize: widthFactor <= heightFactor ? { width: TALL_BOX.width } : { height: TALL_BOX.height },
+    },
+  ]
+}
+
+export function assertWithinMegapixels(size: KnownSize): void {
+  if (!isValidSize(size) || size.width * size.height <= MAX_PIXELS) return
+  const mp = Math.round((size.width * size.height) / 1_000_000)
+  throw new UserFacingError(i18n.t('errors:image.tooLarge', { mp }))
+}
+
+/** Reads an image's size; none when that fails or takes too long. */
+async function probeImageSize(uri: string): Promise<PixelSize | undefined> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  try {
+    const size = await new Promise<PixelSize>((resolve, reject) => {
+      timer = setTimeout(() => reject(new Error('逾時')), PROBE_TIMEOUT_MS)
+      Image.getSize(uri, (width, height) => resolve({ width, height }), reject)
+    })
+    if (isValidSize(size)) return size
+    throw new Error('回報值無效')
+  } catch (error) {
+    const reason = rawErrorMessage(error) || '未知錯誤'
+    console.warn(`圖片尺寸探測失敗（${reason}）：改為只重新編碼，並在輸出後檢查長邊`)
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+interface RenderedImage extends PixelSize {
+  uri: string
+  base64: string
+}
+
+/** Writes an image as a new JPEG file, after the steps given. */
+export async function manipulateJpeg(
+  uri: string,
+  steps: ImageStep[],
+  quality: number,
+): Promise<RenderedImage> {
+  const { base64, ...file } = await encode(uri, steps, quality).catch((error: unknown) => {
+    const detail = rawErrorMessage(error)
+    throw new UserFacingError(i18n.t('errors:image.processFailed', { detail }))
+  })
+  if (!base64) throw new UserFacingError(i18n.t('errors:image.noOutput'))
+  return { ...file, base64 }
+}
+
+async function encode(uri: string, steps: ImageStep[], quality: number) {
+  const context = ImageManipulator.manipulate(uri)
+  try {
+    for (const step of steps) {
+      if ('resize' in step) context.resize(step.resize)
+      else context.crop(step.crop)
+    }
+    const image = await context.renderAsync()
+    try {
+      return await image.saveAsync({ format: SaveFormat.JPEG, compress: quality, base64: true })
+    } finally {
+      image.release()
+    }
+  } finally {
+    // Its bitmaps would otherwise stay in memory until the next garbage collection.
+    context.release()
+  }
+}
+
+async function renderToLongEdge(
+  uri: string,
+  knownSize: KnownSize,
+  longEdge: number,
+  quality: number,
+): Promise<RenderedImage> {
+  const planFor = (size: KnownSize) =>
+    longEdge >= MAIN_LONG_EDGE ? computeMainResize(size, longEdge) : computeResize(longEdge, size)
+
+  const size = isValidSize(knownSize) ? knownSize : await probeImageSize(uri)
+  assertWithinMegapixels(size)
+  const rendered = await manipulateJpeg(uri, planFor(size), quality)
+  // Still too large when the size was unknown or wrongly reported.
+  const remaining = planFor(rendered)
+  return remaining.length ? manipulateJpeg(rendered.uri, remaining, quality) : rendered
+}
+
+type Client = SupabaseClient<Database>
+type Bucket = PublicBucket | PrivateBucket
+
+async function storeJpeg(client: Client, bucket: Bucket, path: string, image: RenderedImage) {
+  const bytes = Uint8Array.from(atob(image.base64), (character) => character.charCodeAt(0))
+  const { error } = await client.storage
+    .from(bucket)
+    .upload(path, bytes.buffer, { contentType: 'image/jpeg', upsert: false })
+  if (error) throw error
+}
+
+async function uploadJpeg(
+  client: Client,
+  bucket: Bucket,
+  folder: string,
+  prefix: string,
+  image: RenderedImage,
+): Promise<UploadedImageRecord> {
+  const path = `${folder}/${prefix}_${Crypto.randomUUID()}.jpg`
+  await storeJpeg(client, bucket, path, image)
+  return { storage_path: path, width: image.width, height: image.height }
+}
+
+/** Stores a picked image under a new name in its owner's folder. */
+export async function compressAndUpload(
+  uri: string,
+  bucket: Bucket,
+  folder: string,
+  prefix: string,
+  size?: KnownSize,
+  longEdge = MAIN_LONG_EDGE,
+  quality = QUALITY,
+  checkpoint?: Checkpoint,
+  client: Client = supabase,
+): Promise<UploadedImageRecord> {
+  const image = await renderToLongEdge(uri, size, longEdge, quality)
+  checkpoint?.()
+  return uploadJpeg(client, bucket, folder, prefix, image)
+}
+
+/**
+ * Stores a post photo and its thumbnail. `onUploaded` learns where the photo went before
+ * anything later can fail, so that the caller can remove it again.
+ */
+export async function compressAndUploadWithThumb(
+  uri: string,
+  bucket: Bucket,
+  folder: string,
+  prefix: string,
+  size?: KnownSize,
+  checkpoint?: Checkpoint,
+  client: Client = supabase,
+  onUploaded?: (record: UploadedImageRecord) => void,
+): Promise<UploadedImageRecord> {
+  const image = await renderToLongEdge(uri, size, MAIN_LONG_EDGE, QUALITY)
+  checkpoint?.()
+  const record = await uploadJpeg(client, bucket, folder, prefix, image)
+  onUploaded?.(record)
+  checkpoint?.()
+  try {
+    const thumbnail = await renderToLongEdge(image.uri, image, THUMB_LONG_EDGE, QUALITY)
+    checkpoint?.()
+    await storeJpeg(client, bucket, thumbStoragePath(record.storage_path), thumbnail)
+  } catch (error) {
+    console.warn(`縮圖上傳失敗（不擋主流程，顯示端退回原圖）：${rawErrorMessage(error)}`)
+  }
+  return record
+}

@@ -1,0 +1,46 @@
+import { i18n } from '@/lib/core/i18n'
+import {
+  dropDuplicateImagesLatest,
+  dropDuplicateImagesSync,
+  type ComparableImage,
+  type DedupResult,
+  type ImageHasher,
+} from '@/lib/core/images/imageDedup'
+import { usePickJobs } from '@/lib/core/images/pickJobs'
+import { toast } from '@/lib/core/toast'
+
+/** Takes a form's picked images in their order, without those that it already has. */
+export function usePickDedupe(hasher?: ImageHasher) {
+  const { run, isIdle, picking } = usePickJobs()
+
+  /** Gives the result at once when no file must be read and no earlier pick is pending. */
+  function pickDedupe<Picked extends ComparableImage>(
+    picked: readonly Picked[],
+    getCurrent: () => readonly ComparableImage[],
+    onResult: (result: DedupResult<Picked>) => void,
+  ) {
+    const quick = isIdle() ? dropDuplicateImagesSync(getCurrent(), picked) : null
+    if (quick) return onResult(quick)
+    run(async (isShown) => {
+      const result = await dropDuplicateImagesLatest(getCurrent, picked, hasher).catch(
+        (error: unknown) => {
+          console.warn('[pickDedupe] dedupe failed, keeping all', error)
+          return { fresh: [...picked], skipped: 0 }
+        },
+      )
+      if (isShown()) onResult(result)
+    })
+  }
+
+  return {
+    pickDedupe,
+    picking,
+    isPicking: () => !isIdle(),
+    /** Forms ask this first when they submit, and stop when it is true. */
+    blockIfPicking() {
+      if (isIdle()) return false
+      toast(i18n.t('compose:picking.processing'), 'info')
+      return true
+    },
+  }
+}

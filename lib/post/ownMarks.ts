@@ -1,0 +1,131 @@
+import type { Query } from '@tanstack/react-query'
+
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { patchCachedPost } from '@/lib/post/postCacheWrites'
+import type { PostRecord } from '@/lib/post/postRecords'
+
+/** Where members keep their likes and saves. */
+type MarkTable = 'post_likes' | 'saved_posts'
+
+const DUPLICATE = '23505'
+
+/** Adds the member's own likes and saves to posts that were read without them. */
+export async function withOwnMarks(
+  posts: readonly PostRecord[],
+  memberUid: string,
+  signal: AbortSignal,
+): Promise<PostRecord[]> {
+  if (!posts.length) return []
+  const marked = async (table: MarkTable) => {
+    const { data } = await supabase
+      .from(table)
+      .select('post_id')
+      .eq('user_id', memberUid)
+      .in(
+        'post_id',
+        posts.map((post) => post.id),
+      )
+      .abortSignal(signal)
+      .throwOnError()
+    return new Set(data.map((row) => row.post_id))
+  }
+  const [liked, saved] = await Promise.all([marked('post_likes'), marked('saved_posts')])
+  return posts.map((post) => ({
+    ...post,
+    liked_by_me: liked.has(post.id),
+    saved_by_me: saved.has(post.id),
+  }))
+}
+
+/** Sets or removes the member's own like or save; one that exists already is as good as new. */
+async function writeOwnMark(
+  table: MarkTable,
+  post_id: string,
+  user_id: string,
+  marked: boolean,
+): Promise<void> {
+  const { error } = marked
+    ? await supabase.from(table).insert({ post_id, user_id })
+    : await supabase.from(table).delete().eq('post_id', post_id).eq('user_id', user_id)
+  if (error && !(marked && error.code === DUPLICATE)) throw error
+}
+
+const interrupted = new Map<Query, Query['state']['fetchMeta']>()
+let writesRunning = 0
+
+/** A reply that is on its way would bring a post back as it was before the tap. */
+function interruptReads(postId: string): void {
+  const cache = queryClient.getQueryCache()
+  for (const queryKey of [['feed'], ['post', postId]]) {
+    for (const query of cache.findAll({ queryKey, fetchStatus: 'fetching' })) {
+      interrupted.set(query, query.state.fetchMeta)
+      void query.cancel({ revert: true })
+    }
+  }
+}
+
+/** Reads again what was interrupted, a following page included, once every write has landed. */
+function resumeReads(): void {
+  for (const [query, meta] of interrupted) {
+    if (query.isActive()) query.fetch(undefined, { meta: meta ?? undefined }).catch(() => {})
+  }
+  interrupted.clear()
+}
+
+/**
+ * Makes the function that sets a member's own mark on posts; `withMark` shows it on one. The cached
+ * copies change at once. The writes for one post follow one another, and only the state that was
+ * tapped last is written; when that fails, the post shows again what the backend holds.
+ */
+export function ownMarkSetter(
+  table: MarkTable,
+  withMark: (post: PostRecord, marked: boolean) => PostRecord,
+) {
+  const show = (postId: string, marked: boolean) =>
+    patchCachedPost(postId, (post) => withMark(post, marked))
+  const running = new Map<string, { wanted: boolean; settled: Promise<void> }>()
+
+  async function settle(mark: { wanted: boolean }, postId: string, memberUid: string | undefined) {
+    let stored = !mark.wanted
+    // After a sign-out, the cache is no longer this member's.
+    const isStillIn = () => useSessionStore.getState().session?.user.id === memberUid
+    while (stored !== mark.wanted) {
+      const next = mark.wanted
+      try {
+        if (!memberUid) throw new Error('未登入')
+        await writeOwnMark(table, postId, memberUid, next)
+        stored = next
+      } catch (error) {
+        if (mark.wanted !== next) continue
+        if (isStillIn()) show(postId, stored)
+        throw error
+      }
+    }
+    if (!isStillIn()) return
+    // What was read during the write may not know of it.
+    interruptReads(postId)
+    show(postId, stored)
+  }
+
+  return (postId: string, memberUid: string | undefined, marked: boolean): Promise<void> => {
+    interruptReads(postId)
+    show(postId, marked)
+
+    const key = `${memberUid}/${postId}`
+    const current = running.get(key)
+    if (current) {
+      current.wanted = marked
+      return current.settled
+    }
+    const mark = { wanted: marked, settled: Promise.resolve() }
+    running.set(key, mark)
+    writesRunning++
+    mark.settled = settle(mark, postId, memberUid).finally(() => {
+      running.delete(key)
+      if (--writesRunning === 0) resumeReads()
+    })
+    return mark.settled
+  }
+}

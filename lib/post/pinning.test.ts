@@ -1,0 +1,121 @@
+import { queryClient } from '@/lib/core/queryClient'
+import { subscribeToast } from '@/lib/core/toast'
+
+import {
+  computePinnedIds,
+  isPostPinnedNow,
+  mergePinnedFirst,
+  prefetchOwnSortedIds,
+  setPinnedIds,
+  setPostPinned,
+  sortedPostIdsKey,
+} from '@/lib/post/pinning'
+
+/** The member's order as the backend keeps it. */
+let mockOrder: string[]
+let mockWriteError: { code: string; message: string } | null
+const mockWrites = jest.fn()
+
+jest.mock('@/lib/core/session', () => ({ getGuestMode: () => ({ memberUid: 'me' }) }))
+jest.mock('@/lib/core/supabase', () => {
+  const read: Record<string, unknown> = {
+    throwOnError: async () => ({ data: mockOrder.map((id) => ({ id })) }),
+  }
+  for (const step of ['select', 'eq', 'not', 'order', 'limit']) read[step] = () => read
+  return {
+    supabase: {
+      from: () => read,
+      rpc: (_name: string, { p_ids }: { p_ids: string[] }) => ({
+        throwOnError: async () => {
+          mockWrites(p_ids)
+          if (mockWriteError) throw mockWriteError
+          mockOrder = p_ids
+        },
+      }),
+    },
+  }
+})
+
+const toasts: string[] = []
+subscribeToast(({ type }) => toasts.push(type))
+beforeEach(() => {
+  mockOrder = ['a', 'b']
+  mockWriteError = null
+  mockWrites.mockClear()
+  toasts.length = 0
+  queryClient.clear()
+})
+
+const many = Array.from({ length: 35 }, (_, index) => String(index))
+
+test.each([
+  [['a', 'b'], 'c', true, { ids: ['c', 'a', 'b'], changed: true }],
+  [['a', 'b'], 'b', true, { ids: ['a', 'b'], changed: false }],
+  [['a', 'b'], 'a', false, { ids: ['b'], changed: true }],
+  [['a', 'b'], 'c', false, { ids: ['a', 'b'], changed: false }],
+  [many, '0', false, { ids: many.slice(1, 31), changed: true }],
+  [many.slice(0, 29), 'x', true, { ids: ['x', ...many.slice(0, 29)], changed: true }],
+  [many.slice(0, 30), 'x', true, { ok: false, reason: 'limit' }],
+])('from %j, %s pinned: %s', (ids, post, pin, expected) => {
+  expect(setPinnedIds(ids, post, pin)).toMatchObject(expected)
+})
+
+test('two quick pins both last', async () => {
+  await Promise.all([setPostPinned('me', 'c', true), setPostPinned('me', 'd', true)])
+  expect(mockOrder).toEqual(['d', 'c', 'a', 'b'])
+  expect(toasts).toEqual(['success', 'success'])
+})
+
+test('the menu knows of a change at once, and goes on knowing', async () => {
+  jest.useFakeTimers()
+  await prefetchOwnSortedIds('me')
+  await setPostPinned('me', 'c', true)
+  await setPostPinned('me', 'a', false)
+  jest.advanceTimersByTime(60 * 60_000)
+  jest.useRealTimers()
+  expect(['a', 'b', 'c'].map((id) => isPostPinnedNow('me', id))).toEqual([false, true, true])
+})
+
+test('a refused pin says so and does not hold up the next one', async () => {
+  mockWriteError = { code: '42501', message: 'no' }
+  await setPostPinned('me', 'c', true)
+  mockWriteError = null
+  await setPostPinned('me', 'd', true)
+  expect(toasts).toEqual(['error', 'success'])
+  expect(mockOrder).toEqual(['d', 'a', 'b'])
+})
+
+test('nothing is written for a full order, an unchanged one or somebody else', async () => {
+  await setPostPinned('other', 'c', true)
+  expect(toasts).toEqual([])
+  await setPostPinned('me', 'a', true)
+  mockOrder = many.slice(0, 30)
+  await setPostPinned('me', 'x', true)
+  expect(toasts).toEqual(['success', 'error'])
+  expect(mockWrites).not.toHaveBeenCalled()
+})
+
+test('a post is known as pinned by its own index, else by the cached order', () => {
+  expect(isPostPinnedNow('me', 'a')).toBe(false)
+  queryClient.setQueryData(sortedPostIdsKey('me'), ['a'])
+  expect(isPostPinnedNow('me', 'a')).toBe(true)
+  expect(isPostPinnedNow(undefined, 'a')).toBe(false)
+  expect(isPostPinnedNow('me', 'a', null)).toBe(false)
+  expect(isPostPinnedNow(undefined, 'b', 0)).toBe(true)
+})
+
+test('the first posts of the order carry the badge', () => {
+  const posts = [2, 0, undefined, 0, 5].map((sortIndex, index) => ({ id: `${index}`, sortIndex }))
+  expect([...computePinnedIds(posts)]).toEqual(['1', '3', '0'])
+  expect(computePinnedIds(posts, 0).size).toBe(0)
+})
+
+test('pinned posts come first and once', () => {
+  const [a, b, c] = ['a', 'b', 'c'].map((id) => ({ id })) as [
+    { id: string },
+    { id: string },
+    { id: string },
+  ]
+  expect(mergePinnedFirst([a, b], [b, c])).toEqual([a, b, c])
+  expect(mergePinnedFirst(undefined, [a])).toEqual([a])
+})

@@ -1,0 +1,132 @@
+import { userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { getGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { toast } from '@/lib/core/toast'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
+
+/** Posts that a member may put in an order of their own. */
+export const REORDER_POSTS_MAX = 30
+/** Those of them that carry the pin badge. */
+export const PIN_BADGE_COUNT = 3
+
+export const sortedPostIdsKey = (memberUid: string) => ['user-posts-sorted-ids', memberUid]
+
+/** The member's ordered posts, a few more than may be, should older ones be left over. */
+async function fetchOwnSortedIds(memberUid: string): Promise<string[]> {
+  const { data } = await supabase
+    .from('posts')
+    .select('id, sort_index')
+    .eq('author_id', memberUid)
+    .eq('status', 'active')
+    .not('sort_index', 'is', null)
+    .order('sort_index')
+    .order('created_at', { ascending: false })
+    .limit(REORDER_POSTS_MAX + 20)
+    .throwOnError()
+  return data.map((post) => post.id)
+}
+
+/** Lets menus know which of the member's posts are pinned. */
+export async function prefetchOwnSortedIds(memberUid: string | undefined): Promise<void> {
+  if (!memberUid) return
+  await queryClient.prefetchQuery({
+    queryKey: sortedPostIdsKey(memberUid),
+    queryFn: () => fetchOwnSortedIds(memberUid),
+    staleTime: 10_000,
+    // No screen holds on to it, and menus ask for it at any time.
+    gcTime: Infinity,
+  })
+}
+
+/** Whether a post is pinned, by its own `sort_index` where the caller has it. Never reads. */
+export function isPostPinnedNow(
+  memberUid: string | undefined,
+  postId: string,
+  sortIndex?: number | null,
+): boolean {
+  if (sortIndex !== undefined) return sortIndex !== null
+  if (!memberUid) return false
+  const ids = queryClient.getQueryData<string[]>(sortedPostIdsKey(memberUid))
+  return ids?.includes(postId) ?? false
+}
+
+export const pinMenuLabel = (pinned: boolean): string =>
+  i18n.t(pinned ? 'profile:pin.menuUnpin' : 'profile:pin.menuPin')
+
+export type PinChange =
+  | { ok: true; action: 'pin' | 'unpin'; ids: readonly string[]; changed: boolean }
+  | { ok: false; reason: 'limit' }
+
+/** The order after a post was pinned, first of all, or unpinned. */
+export function setPinnedIds(
+  ids: readonly string[],
+  postId: string,
+  pin: boolean,
+  max = REORDER_POSTS_MAX,
+): PinChange {
+  const action = pin ? 'pin' : 'unpin'
+  if (ids.includes(postId) === pin) return { ok: true, action, ids, changed: false }
+  if (!pin) {
+    const others = ids.filter((id) => id !== postId)
+    return { ok: true, action, ids: others.slice(0, max), changed: true }
+  }
+  if (ids.length >= max) return { ok: false, reason: 'limit' }
+  return { ok: true, action, ids: [postId, ...ids], changed: true }
+}
+
+async function changePin(memberUid: string, postId: string, pin: boolean): Promise<void> {
+  if (getGuestMode().memberUid !== memberUid) return
+  try {
+    const change = setPinnedIds(await fetchOwnSortedIds(memberUid), postId, pin)
+    if (!change.ok) {
+      toast(i18n.t('profile:pin.limit', { max: REORDER_POSTS_MAX }), 'error')
+      return
+    }
+    if (change.changed) {
+      await supabase.rpc('reorder_posts', { p_ids: [...change.ids] }).throwOnError()
+    }
+    queryClient.setQueryData(sortedPostIdsKey(memberUid), change.ids)
+    const stale = [
+      ['user-posts', memberUid],
+      ['user-posts-all', memberUid],
+      ['post', postId],
+      sortedPostIdsKey(memberUid),
+    ]
+    await Promise.all(stale.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+    toast(i18n.t(change.action === 'pin' ? 'profile:pin.pinned' : 'profile:pin.unpinned'))
+  } catch (error) {
+    toast(userMessage(error, i18n.t('profile:pin.failed')), 'error')
+  }
+}
+
+let lastChange = Promise.resolve()
+
+/**
+ * Pins or unpins one of the member's own posts and says so. Each change writes the whole order,
+ * so it waits for the one before.
+ */
+export function setPostPinned(memberUid: string, postId: string, pin: boolean): Promise<void> {
+  lastChange = lastChange.then(() => changePin(memberUid, postId, pin))
+  return lastChange
+}
+
+/** The posts of a profile that carry the pin badge. */
+export function computePinnedIds(
+  posts: readonly { id: string; sortIndex?: number | null }[] | undefined,
+  count = PIN_BADGE_COUNT,
+): Set<string> {
+  const ordered = (posts ?? [])
+    .filter((post) => typeof post.sortIndex === 'number')
+    .sort((a, b) => a.sortIndex! - b.sortIndex!)
+  return new Set(ordered.slice(0, Math.max(0, count)).map((post) => post.id))
+}
+
+/** Both lists as one, each post at its first place. */
+export function mergePinnedFirst<Post extends { id: string }>(
+  first: readonly Post[] | undefined,
+  second: readonly Post[] | undefined,
+): Post[] {
+  return uniqueById([...(first ?? []), ...(second ?? [])])
+}

@@ -1,0 +1,41 @@
+import { notifyManager, type QueryKey } from '@tanstack/react-query'
+
+import { queryClient } from '@/lib/core/queryClient'
+import type { FeedData, PostRecord } from '@/lib/post/postRecords'
+
+type Pages = Pick<FeedData, 'pages' | 'pageParams'>
+type Change = (post: PostRecord) => PostRecord
+
+/** Applies a change to every post of a cached feed. */
+export function mapFeedPages<Data extends Pages>(
+  data: Data | undefined,
+  change: Change,
+): Data | undefined {
+  return data && { ...data, pages: data.pages.map((page) => page.map(change)) }
+}
+
+/** Changes cached entries without making them any fresher: what is due is still read again. */
+function patchEntries<Data>(
+  queryKey: QueryKey,
+  change: (data: Data | undefined) => Data | undefined,
+): void {
+  notifyManager.batch(() => {
+    for (const query of queryClient.getQueryCache().findAll({ queryKey })) {
+      const { dataUpdatedAt, isInvalidated } = query.state
+      const data = change(query.state.data as Data | undefined)
+      if (data === undefined) continue
+      query.setData(data, { updatedAt: dataUpdatedAt, manual: true })
+      if (isInvalidated) query.invalidate()
+    }
+  })
+}
+
+/**
+ * Changes one post wherever it is cached as a card or a detail. All other posts stay the same
+ * objects, so that only the cards of this one draw again.
+ */
+export function patchCachedPost(postId: string, change: Change): void {
+  const changeThis: Change = (post) => (post.id === postId ? change(post) : post)
+  patchEntries<Pages>(['feed'], (data) => mapFeedPages(data, changeThis))
+  patchEntries<PostRecord | null>(['post', postId], (post) => post && change(post))
+}
