@@ -18,7 +18,7 @@ async function main() {
   const db = await PGlite.create({ loadDataDir: snapshot })
   const server = new PGLiteSocketServer({ db, port: 0, host: '127.0.0.1', maxConnections: 10 })
   await server.start()
-  const types = await printTypes(server.getServerConn())
+  const types = withNullableArguments(await printTypes(server.getServerConn()))
   await server.stop()
   await db.close()
 
@@ -28,6 +28,10 @@ async function main() {
     throw new Error('lib/core/database.types.ts is out of date: run `npm run types`.')
   }
 }
+
+/** Every argument of a procedure, `p_…`, takes null, of which Postgres' catalog says nothing. */
+const withNullableArguments = (types: string) =>
+  types.replace(/\b(p_\w+\??): (?!Json\b)([\w.[\]"]+)/g, '$1: $2 | null')
 
 async function printTypes(address: string): Promise<string> {
   const meta = dirname(createRequire(__filename).resolve('@supabase/postgres-meta'))

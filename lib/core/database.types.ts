@@ -455,6 +455,7 @@ export type Database = {
           post_id: string | null
           recalled_at: string | null
           reply_to_id: number | null
+          send_key: string | null
           sender_id: string
           wanted_id: string | null
         }
@@ -472,6 +473,7 @@ export type Database = {
           post_id?: string | null
           recalled_at?: string | null
           reply_to_id?: number | null
+          send_key?: string | null
           sender_id: string
           wanted_id?: string | null
         }
@@ -489,6 +491,7 @@ export type Database = {
           post_id?: string | null
           recalled_at?: string | null
           reply_to_id?: number | null
+          send_key?: string | null
           sender_id?: string
           wanted_id?: string | null
         }
@@ -2938,24 +2941,24 @@ export type Database = {
     Functions: {
       accept_terms_with_consent: {
         Args: {
-          p_adult_confirmed: boolean
-          p_social_promotion: boolean
-          p_version: string
+          p_adult_confirmed: boolean | null
+          p_social_promotion: boolean | null
+          p_version: string | null
         }
         Returns: undefined
       }
       add_group_members: {
-        Args: { p_conversation_id: string; p_member_ids: string[] }
+        Args: { p_conversation_id: string | null; p_member_ids: string[] | null }
         Returns: number
       }
       browse_listings: {
         Args: {
-          p_cat?: string
-          p_cursor_created?: string
-          p_cursor_id?: string
-          p_limit?: number
-          p_q?: string
-          p_scale?: string
+          p_cat?: string | null
+          p_cursor_created?: string | null
+          p_cursor_id?: string | null
+          p_limit?: number | null
+          p_q?: string | null
+          p_scale?: string | null
         }
         Returns: {
           catalog_name: string
@@ -2967,56 +2970,56 @@ export type Database = {
           resolved_scale: string
         }[]
       }
-      can_open_group_order: { Args: { p_uid: string }; Returns: boolean }
-      cancel_group_order: { Args: { p_order: string }; Returns: undefined }
+      can_open_group_order: { Args: { p_uid: string | null }; Returns: boolean }
+      cancel_group_order: { Args: { p_order: string | null }; Returns: undefined }
       cancel_join_request: {
-        Args: { p_conversation_id: string }
+        Args: { p_conversation_id: string | null }
         Returns: undefined
       }
-      check_catalog_name: { Args: { p_name: string }; Returns: Json }
+      check_catalog_name: { Args: { p_name: string | null }; Returns: Json }
       claim_push_token: {
-        Args: { p_device_type: string; p_token: string }
+        Args: { p_device_type: string | null; p_token: string | null }
         Returns: undefined
       }
-      close_group_order: { Args: { p_order: string }; Returns: undefined }
+      close_group_order: { Args: { p_order: string | null }; Returns: undefined }
       complete_onboarding_with_consent: {
         Args: {
-          p_adult_confirmed: boolean
-          p_birth_year: number
-          p_city: string
-          p_display_name: string
-          p_main_categories: string[]
-          p_social_promotion: boolean
-          p_tos_version: string
-          p_username: string
+          p_adult_confirmed: boolean | null
+          p_birth_year: number | null
+          p_city: string | null
+          p_display_name: string | null
+          p_main_categories: string[] | null
+          p_social_promotion: boolean | null
+          p_tos_version: string | null
+          p_username: string | null
         }
         Returns: undefined
       }
       contest_cast_vote: {
-        Args: { p_contest: string; p_entry: string }
+        Args: { p_contest: string | null; p_entry: string | null }
         Returns: undefined
       }
       contest_change_vote: {
-        Args: { p_new_entry: string; p_vote: string }
+        Args: { p_new_entry: string | null; p_vote: string | null }
         Returns: undefined
       }
-      contest_detail: { Args: { p_contest: string }; Returns: Json }
+      contest_detail: { Args: { p_contest: string | null }; Returns: Json }
       contest_enter: {
-        Args: { p_contest: string; p_post: string }
+        Args: { p_contest: string | null; p_post: string | null }
         Returns: undefined
       }
       contest_history: {
-        Args: { p_before_at?: string; p_before_id?: string; p_limit?: number }
+        Args: { p_before_at?: string | null; p_before_id?: string | null; p_limit?: number | null }
         Returns: Json
       }
       contest_list: { Args: Record<PropertyKey, never>; Returns: Json }
       contest_list_entries: {
         Args: {
-          p_after_key?: string
-          p_as_of?: string
-          p_contest: string
-          p_limit?: number
-          p_seed?: string
+          p_after_key?: string | null
+          p_as_of?: string | null
+          p_contest: string | null
+          p_limit?: number | null
+          p_seed?: string | null
         }
         Returns: Json
       }
@@ -3024,127 +3027,127 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: Json
       }
-      contest_my_votes: { Args: { p_contest: string }; Returns: Json }
-      contest_open_notice: { Args: { p_notice: string }; Returns: Json }
-      contest_post_constraints: { Args: { p_post: string }; Returns: Json }
-      contest_public_results: { Args: { p_contest: string }; Returns: Json }
+      contest_my_votes: { Args: { p_contest: string | null }; Returns: Json }
+      contest_open_notice: { Args: { p_notice: string | null }; Returns: Json }
+      contest_post_constraints: { Args: { p_post: string | null }; Returns: Json }
+      contest_public_results: { Args: { p_contest: string | null }; Returns: Json }
       contest_replace_entry: {
-        Args: { p_contest: string; p_new_post: string }
+        Args: { p_contest: string | null; p_new_post: string | null }
         Returns: undefined
       }
-      contest_withdraw_entry: { Args: { p_entry: string }; Returns: undefined }
-      contest_withdraw_vote: { Args: { p_vote: string }; Returns: undefined }
+      contest_withdraw_entry: { Args: { p_entry: string | null }; Returns: undefined }
+      contest_withdraw_vote: { Args: { p_vote: string | null }; Returns: undefined }
       create_auction_with_images: {
         Args: {
-          p_anti_snipe_minutes: number
-          p_catalog_item_id: string
-          p_description: string
-          p_ends_at: string
-          p_image_paths: string[]
-          p_min_increment: number
-          p_payment_methods: string[]
-          p_payment_note: string
-          p_scale: string
-          p_start_price: number
-          p_title: string
+          p_anti_snipe_minutes: number | null
+          p_catalog_item_id: string | null
+          p_description: string | null
+          p_ends_at: string | null
+          p_image_paths: string[] | null
+          p_min_increment: number | null
+          p_payment_methods: string[] | null
+          p_payment_note: string | null
+          p_scale: string | null
+          p_start_price: number | null
+          p_title: string | null
         }
         Returns: string
       }
       create_collection_post_with_media: {
         Args: {
-          p_caption: string
-          p_categories: string[]
-          p_collection_item_id: string
+          p_caption: string | null
+          p_categories: string[] | null
+          p_collection_item_id: string | null
           p_images: Json
-          p_is_nsfw: boolean
-          p_post_type: string
-          p_profile_only: boolean
-          p_scale: string
-          p_tag_ids: string[]
+          p_is_nsfw: boolean | null
+          p_post_type: string | null
+          p_profile_only: boolean | null
+          p_scale: string | null
+          p_tag_ids: string[] | null
           p_videos: Json
         }
         Returns: string
       }
-      create_dm: { Args: { p_other: string }; Returns: string }
+      create_dm: { Args: { p_other: string | null }; Returns: string }
       create_group: {
         Args: {
-          p_description: string
-          p_join_policy: string
-          p_member_ids: string[]
-          p_name: string
-          p_visibility: string
+          p_description: string | null
+          p_join_policy: string | null
+          p_member_ids: string[] | null
+          p_name: string | null
+          p_visibility: string | null
         }
         Returns: string
       }
       create_group_order_with_items: {
         Args: {
-          p_close_at: string
-          p_description: string
-          p_description_image_paths: string[]
-          p_expected_delivery: string
-          p_group_id: string
-          p_invitee_ids: string[]
+          p_close_at: string | null
+          p_description: string | null
+          p_description_image_paths: string[] | null
+          p_expected_delivery: string | null
+          p_group_id: string | null
+          p_invitee_ids: string[] | null
           p_items: Json
-          p_max_qty: number
-          p_payment_methods: string[]
-          p_payment_note: string
-          p_scale: string
-          p_title: string
-          p_visibility: string
+          p_max_qty: number | null
+          p_payment_methods: string[] | null
+          p_payment_note: string | null
+          p_scale: string | null
+          p_title: string | null
+          p_visibility: string | null
         }
         Returns: string
       }
       create_listings_batch: {
-        Args: { p_listings: Json; p_take_all_price: number }
+        Args: { p_listings: Json; p_take_all_price: number | null }
         Returns: string[]
       }
       create_my_collection_item: {
         Args: {
-          p_box_condition: string
-          p_catalog_item_id: string
-          p_custom_brand: string
-          p_custom_name: string
-          p_note: string
+          p_box_condition: string | null
+          p_catalog_item_id: string | null
+          p_custom_brand: string | null
+          p_custom_name: string | null
+          p_note: string | null
           p_photos: Json
-          p_purchase_channel: string
-          p_purchase_price: number
-          p_status: string
+          p_purchase_channel: string | null
+          p_purchase_price: number | null
+          p_status: string | null
         }
         Returns: string
       }
       create_post_with_media: {
         Args: {
-          p_caption: string
-          p_categories: string[]
+          p_caption: string | null
+          p_categories: string[] | null
           p_images: Json
-          p_is_nsfw: boolean
-          p_post_type: string
-          p_profile_only: boolean
-          p_scale: string
-          p_tag_ids: string[]
+          p_is_nsfw: boolean | null
+          p_post_type: string | null
+          p_profile_only: boolean | null
+          p_scale: string | null
+          p_tag_ids: string[] | null
           p_videos: Json
         }
         Returns: string
       }
       delete_account: { Args: Record<PropertyKey, never>; Returns: undefined }
-      delete_my_collection_item: { Args: { p_id: string }; Returns: undefined }
-      disband_group: { Args: { p_conversation_id: string }; Returns: undefined }
-      dismiss_announcement: { Args: { p_id: string }; Returns: undefined }
+      delete_my_collection_item: { Args: { p_id: string | null }; Returns: undefined }
+      disband_group: { Args: { p_conversation_id: string | null }; Returns: undefined }
+      dismiss_announcement: { Args: { p_id: string | null }; Returns: undefined }
       edit_chat_message: {
-        Args: { p_body: string; p_msg_id: number }
+        Args: { p_body: string | null; p_msg_id: number | null }
         Returns: undefined
       }
       edit_comment: {
-        Args: { p_body: string; p_comment_id: string }
+        Args: { p_body: string | null; p_comment_id: string | null }
         Returns: undefined
       }
       get_active_announcement: {
         Args: Record<PropertyKey, never>
         Returns: Json
       }
-      get_announcement: { Args: { p_id: string }; Returns: Json }
+      get_announcement: { Args: { p_id: string | null }; Returns: Json }
       get_cabinet_layout: {
-        Args: { p_known_revision: string; p_supported_schema_version: number }
+        Args: { p_known_revision: string | null; p_supported_schema_version: number | null }
         Returns: Json
       }
       get_category_usage_counts: {
@@ -3157,10 +3160,10 @@ export type Database = {
       get_collection_stats: { Args: Record<PropertyKey, never>; Returns: Json }
       get_discover_hot_posts: {
         Args: {
-          p_cat?: string
-          p_limit?: number
-          p_scale?: string
-          p_search?: string
+          p_cat?: string | null
+          p_limit?: number | null
+          p_scale?: string | null
+          p_search?: string | null
         }
         Returns: {
           crop: Json
@@ -3174,12 +3177,12 @@ export type Database = {
       }
       get_discover_new_posts: {
         Args: {
-          p_cat?: string
-          p_cursor_created?: string
-          p_cursor_id?: string
-          p_limit: number
-          p_scale?: string
-          p_search?: string
+          p_cat?: string | null
+          p_cursor_created?: string | null
+          p_cursor_id?: string | null
+          p_limit: number | null
+          p_scale?: string | null
+          p_search?: string | null
         }
         Returns: {
           created_at: string
@@ -3194,12 +3197,12 @@ export type Database = {
       }
       get_discover_random_posts: {
         Args: {
-          p_cat?: string
-          p_limit: number
-          p_offset?: number
-          p_scale?: string
-          p_search?: string
-          p_seed: string
+          p_cat?: string | null
+          p_limit: number | null
+          p_offset?: number | null
+          p_scale?: string | null
+          p_search?: string | null
+          p_seed: string | null
         }
         Returns: {
           crop: Json
@@ -3213,19 +3216,19 @@ export type Database = {
       }
       get_discover_sorted_posts_keyset: {
         Args: {
-          p_cursor_id?: string
-          p_cursor_val?: string
-          p_limit: number
-          p_sort: string
+          p_cursor_id?: string | null
+          p_cursor_val?: string | null
+          p_limit: number | null
+          p_sort: string | null
         }
         Returns: {
           id: string
           sort_val: string
         }[]
       }
-      get_feed_posts_by_ids: { Args: { p_ids: string[] }; Returns: Json }
+      get_feed_posts_by_ids: { Args: { p_ids: string[] | null }; Returns: Json }
       get_follower_leaderboard: {
-        Args: { p_limit: number; p_window: string }
+        Args: { p_limit: number | null; p_window: string | null }
         Returns: {
           avatar_url: string
           display_name: string
@@ -3236,7 +3239,7 @@ export type Database = {
         }[]
       }
       get_group_order_stats: {
-        Args: { p_order: string }
+        Args: { p_order: string | null }
         Returns: {
           inquiries: number
           joiners: number
@@ -3245,7 +3248,7 @@ export type Database = {
         }[]
       }
       get_leaderboard: {
-        Args: { p_limit: number; p_metric: string; p_window: string }
+        Args: { p_limit: number | null; p_metric: string | null; p_window: string | null }
         Returns: {
           avatar_url: string
           display_name: string
@@ -3256,7 +3259,7 @@ export type Database = {
         }[]
       }
       get_leaderboard_my_rank: {
-        Args: { p_metric: string; p_window: string }
+        Args: { p_metric: string | null; p_window: string | null }
         Returns: {
           rank: number
           score: number
@@ -3265,29 +3268,29 @@ export type Database = {
       }
       get_my_collection: {
         Args: {
-          p_cursor_id?: string
-          p_cursor_time?: string
-          p_limit?: number
-          p_query?: string
-          p_status: string
+          p_cursor_id?: string | null
+          p_cursor_time?: string | null
+          p_limit?: number | null
+          p_query?: string | null
+          p_status: string | null
         }
         Returns: Json
       }
-      get_my_collection_item: { Args: { p_id: string }; Returns: Json }
+      get_my_collection_item: { Args: { p_id: string | null }; Returns: Json }
       get_my_collection_posts: {
         Args: {
-          p_cursor_id?: string
-          p_cursor_time?: string
-          p_id: string
-          p_limit?: number
+          p_cursor_id?: string | null
+          p_cursor_time?: string | null
+          p_id: string | null
+          p_limit?: number | null
         }
         Returns: Json
       }
       get_my_inbox: {
         Args: {
-          p_before_id?: string
-          p_before_updated_at?: string
-          p_limit?: number
+          p_before_id?: string | null
+          p_before_updated_at?: string | null
+          p_limit?: number | null
         }
         Returns: {
           avatar_path: string
@@ -3306,9 +3309,9 @@ export type Database = {
       }
       get_my_pending_group_invites: {
         Args: {
-          p_before_id?: string
-          p_before_updated_at?: string
-          p_limit?: number
+          p_before_id?: string | null
+          p_before_updated_at?: string | null
+          p_limit?: number | null
         }
         Returns: {
           accepted_member_count: number
@@ -3359,26 +3362,26 @@ export type Database = {
         Args: Record<PropertyKey, never>
         Returns: Json
       }
-      get_public_listing: { Args: { p_id: string }; Returns: Json }
+      get_public_listing: { Args: { p_id: string | null }; Returns: Json }
       get_public_listings: {
         Args: {
-          p_cat?: string
-          p_catalog_item_id?: string
+          p_cat?: string | null
+          p_catalog_item_id?: string | null
           p_cursor?: Json
-          p_limit?: number
-          p_q?: string
-          p_scale?: string
+          p_limit?: number | null
+          p_q?: string | null
+          p_scale?: string | null
         }
         Returns: Json
       }
       get_public_web_catalog: {
         Args: {
           p_before?: Json
-          p_cat?: string
-          p_id?: string
-          p_limit?: number
-          p_scale?: string
-          p_search?: string
+          p_cat?: string | null
+          p_id?: string | null
+          p_limit?: number | null
+          p_scale?: string | null
+          p_search?: string | null
         }
         Returns: Json
       }
@@ -3387,35 +3390,35 @@ export type Database = {
         Returns: Json
       }
       get_public_web_comments: {
-        Args: { p_cursor?: Json; p_limit?: number; p_post: string }
+        Args: { p_cursor?: Json; p_limit?: number | null; p_post: string | null }
         Returns: Json
       }
-      get_public_web_pinned_posts: { Args: { p_user: string }; Returns: Json }
+      get_public_web_pinned_posts: { Args: { p_user: string | null }; Returns: Json }
       get_public_web_posts: {
         Args: {
-          p_author?: string
-          p_cat?: string
+          p_author?: string | null
+          p_cat?: string | null
           p_cursor?: Json
-          p_id?: string
-          p_limit?: number
-          p_post_type?: string
-          p_sale_only?: boolean
-          p_scale?: string
-          p_search?: string
-          p_seed?: string
-          p_sort?: string
+          p_id?: string | null
+          p_limit?: number | null
+          p_post_type?: string | null
+          p_sale_only?: boolean | null
+          p_scale?: string | null
+          p_search?: string | null
+          p_seed?: string | null
+          p_sort?: string | null
         }
         Returns: Json
       }
       get_public_web_profile: {
-        Args: { p_user?: string; p_username?: string }
+        Args: { p_user?: string | null; p_username?: string | null }
         Returns: Json
       }
       get_public_web_users: {
-        Args: { p_before?: Json; p_limit?: number; p_search?: string }
+        Args: { p_before?: Json; p_limit?: number | null; p_search?: string | null }
         Returns: Json
       }
-      get_received_likes: { Args: { p_user: string }; Returns: number }
+      get_received_likes: { Args: { p_user: string | null }; Returns: number }
       get_unread_conversation_count: {
         Args: Record<PropertyKey, never>
         Returns: number
@@ -3425,20 +3428,20 @@ export type Database = {
         Returns: boolean
       }
       join_group_order: {
-        Args: { p_items: Json; p_note: string; p_order: string }
+        Args: { p_items: Json; p_note: string | null; p_order: string | null }
         Returns: undefined
       }
       join_public_group: {
-        Args: { p_conversation_id: string }
+        Args: { p_conversation_id: string | null }
         Returns: undefined
       }
-      leave_group: { Args: { p_conversation_id: string }; Returns: undefined }
+      leave_group: { Args: { p_conversation_id: string | null }; Returns: undefined }
       link_my_collection_catalog: {
-        Args: { p_catalog_item_id: string; p_id: string }
+        Args: { p_catalog_item_id: string | null; p_id: string | null }
         Returns: undefined
       }
       list_public_groups: {
-        Args: { p_limit?: number; p_offset?: number; p_search?: string }
+        Args: { p_limit?: number | null; p_offset?: number | null; p_search?: string | null }
         Returns: {
           avatar_path: string
           description: string
@@ -3451,79 +3454,79 @@ export type Database = {
           name: string
         }[]
       }
-      log_group_order_inquiry: { Args: { p_order: string }; Returns: undefined }
-      log_group_order_view: { Args: { p_order: string }; Returns: undefined }
+      log_group_order_inquiry: { Args: { p_order: string | null }; Returns: undefined }
+      log_group_order_view: { Args: { p_order: string | null }; Returns: undefined }
       mark_abandonment: {
-        Args: { p_deal_id: string; p_reason: string }
+        Args: { p_deal_id: string | null; p_reason: string | null }
         Returns: undefined
       }
       open_official_dm: { Args: Record<PropertyKey, never>; Returns: string }
       place_bid: {
-        Args: { p_amount: number; p_auction: string }
+        Args: { p_amount: number | null; p_auction: string | null }
         Returns: undefined
       }
-      recall_chat_message: { Args: { p_msg_id: number }; Returns: undefined }
+      recall_chat_message: { Args: { p_msg_id: number | null }; Returns: undefined }
       record_announcement_click: {
-        Args: { p_id: string; p_source: string }
+        Args: { p_id: string | null; p_source: string | null }
         Returns: undefined
       }
-      redeem_group_invite_code: { Args: { p_code: string }; Returns: string }
+      redeem_group_invite_code: { Args: { p_code: string | null }; Returns: string }
       regenerate_group_invite_code: {
-        Args: { p_conversation_id: string }
+        Args: { p_conversation_id: string | null }
         Returns: undefined
       }
       remove_group_member: {
-        Args: { p_conversation_id: string; p_user_id: string }
+        Args: { p_conversation_id: string | null; p_user_id: string | null }
         Returns: undefined
       }
       rename_group: {
-        Args: { p_conversation_id: string; p_name: string }
+        Args: { p_conversation_id: string | null; p_name: string | null }
         Returns: undefined
       }
       reopen_group_order: {
-        Args: { p_close_at: string; p_order: string }
+        Args: { p_close_at: string | null; p_order: string | null }
         Returns: undefined
       }
-      reorder_badges: { Args: { p_codes: string[] }; Returns: undefined }
-      reorder_posts: { Args: { p_ids: string[] }; Returns: undefined }
+      reorder_badges: { Args: { p_codes: string[] | null }; Returns: undefined }
+      reorder_posts: { Args: { p_ids: string[] | null }; Returns: undefined }
       request_join_group: {
-        Args: { p_conversation_id: string }
+        Args: { p_conversation_id: string | null }
         Returns: string
       }
       respond_group_invite: {
-        Args: { p_accept: boolean; p_conversation_id: string }
+        Args: { p_accept: boolean | null; p_conversation_id: string | null }
         Returns: undefined
       }
       respond_join_request: {
         Args: {
-          p_accept: boolean
-          p_conversation_id: string
-          p_user_id: string
+          p_accept: boolean | null
+          p_conversation_id: string | null
+          p_user_id: string | null
         }
         Returns: undefined
       }
       revoke_group_invite_code: {
-        Args: { p_conversation_id: string }
+        Args: { p_conversation_id: string | null }
         Returns: undefined
       }
       run_due_work: { Args: Record<PropertyKey, never>; Returns: undefined }
       save_cabinet_layout: {
         Args: {
-          p_expected_revision: string
-          p_intent: string
-          p_payload_json: string
-          p_write_id: string
+          p_expected_revision: string | null
+          p_intent: string | null
+          p_payload_json: string | null
+          p_write_id: string | null
         }
         Returns: Json
       }
       search_catalog: {
         Args: {
-          p_cat?: string
-          p_limit: number
-          p_newest_first?: boolean
-          p_or_cat?: string
-          p_patterns?: string[]
-          p_scale?: string
+          p_cat?: string | null
+          p_limit: number | null
+          p_newest_first?: boolean | null
+          p_or_cat?: string | null
+          p_patterns?: string[] | null
+          p_scale?: string | null
         }
         Returns: {
           base_item_id: string | null
@@ -3554,7 +3557,7 @@ export type Database = {
         }
       }
       search_members: {
-        Args: { p_limit: number; p_pattern: string }
+        Args: { p_limit: number | null; p_pattern: string | null }
         Returns: {
           avatar_url: string
           display_name: string
@@ -3562,33 +3565,33 @@ export type Database = {
           username: string
         }[]
       }
-      set_equipped_titles: { Args: { p_codes: string[] }; Returns: undefined }
+      set_equipped_titles: { Args: { p_codes: string[] | null }; Returns: undefined }
       set_group_avatar: {
-        Args: { p_conversation_id: string; p_path: string }
+        Args: { p_conversation_id: string | null; p_path: string | null }
         Returns: undefined
       }
       set_group_description: {
-        Args: { p_conversation_id: string; p_description: string }
+        Args: { p_conversation_id: string | null; p_description: string | null }
         Returns: undefined
       }
       set_group_visibility: {
         Args: {
-          p_conversation_id: string
-          p_join_policy: string
-          p_visibility: string
+          p_conversation_id: string | null
+          p_join_policy: string | null
+          p_visibility: string | null
         }
         Returns: undefined
       }
       set_listing_trust_gate: {
-        Args: { p_id: string; p_kind: string; p_restrict: boolean }
+        Args: { p_id: string | null; p_kind: string | null; p_restrict: boolean | null }
         Returns: undefined
       }
       set_post_sale: {
         Args: {
-          p_for_sale: boolean
-          p_negotiable: boolean
-          p_post: string
-          p_price: number
+          p_for_sale: boolean | null
+          p_negotiable: boolean | null
+          p_post: string | null
+          p_price: number | null
         }
         Returns: undefined
       }
@@ -3602,22 +3605,22 @@ export type Database = {
       }
       set_social_promotion_consent: {
         Args: {
-          p_adult_confirmed: boolean
-          p_enabled: boolean
-          p_version: string
+          p_adult_confirmed: boolean | null
+          p_enabled: boolean | null
+          p_version: string | null
         }
         Returns: undefined
       }
       settle_pushes: {
-        Args: { p_gone_tokens: string[]; p_ids: number[]; p_missed: Json }
+        Args: { p_gone_tokens: string[] | null; p_ids: number[] | null; p_missed: Json }
         Returns: undefined
       }
       submit_appeal: {
-        Args: { p_kind: string; p_reason: string; p_ref_id: string }
+        Args: { p_kind: string | null; p_reason: string | null; p_ref_id: string | null }
         Returns: undefined
       }
       take_pushes: {
-        Args: { p_limit?: number }
+        Args: { p_limit?: number | null }
         Returns: {
           actor: string
           category: string
@@ -3629,65 +3632,65 @@ export type Database = {
         }[]
       }
       unlink_my_collection_catalog: {
-        Args: { p_id: string }
+        Args: { p_id: string | null }
         Returns: undefined
       }
       update_group_order: {
         Args: {
-          p_close_at: string
-          p_description: string
-          p_expected_delivery: string
-          p_order: string
+          p_close_at: string | null
+          p_description: string | null
+          p_expected_delivery: string | null
+          p_order: string | null
         }
         Returns: undefined
       }
       update_listing_with_images: {
         Args: {
-          p_authenticity: string
-          p_box_condition: string
-          p_box_state: string
-          p_description: string
-          p_disclosures: string[]
-          p_image_paths: string[]
-          p_listing_id: string
-          p_meetup_area: string
-          p_negotiable: boolean
-          p_opened: boolean
-          p_opened_state: string
-          p_price: number
-          p_trade_methods: string[]
+          p_authenticity: string | null
+          p_box_condition: string | null
+          p_box_state: string | null
+          p_description: string | null
+          p_disclosures: string[] | null
+          p_image_paths: string[] | null
+          p_listing_id: string | null
+          p_meetup_area: string | null
+          p_negotiable: boolean | null
+          p_opened: boolean | null
+          p_opened_state: string | null
+          p_price: number | null
+          p_trade_methods: string[] | null
         }
         Returns: undefined
       }
       update_my_collection_item: {
-        Args: { p_id: string; p_patch: Json }
+        Args: { p_id: string | null; p_patch: Json }
         Returns: undefined
       }
       update_post_with_media: {
         Args: {
-          p_caption: string
-          p_categories: string[]
+          p_caption: string | null
+          p_categories: string[] | null
           p_images: Json
-          p_is_nsfw: boolean
-          p_post_id: string
-          p_profile_only: boolean
-          p_scale: string
-          p_tag_ids: string[]
+          p_is_nsfw: boolean | null
+          p_post_id: string | null
+          p_profile_only: boolean | null
+          p_scale: string | null
+          p_tag_ids: string[] | null
           p_videos: Json
         }
         Returns: undefined
       }
       update_post_with_media_v2: {
         Args: {
-          p_caption: string
-          p_categories: string[]
-          p_contest_ack: string[]
+          p_caption: string | null
+          p_categories: string[] | null
+          p_contest_ack: string[] | null
           p_images: Json
-          p_is_nsfw: boolean
-          p_post_id: string
-          p_profile_only: boolean
-          p_scale: string
-          p_tag_ids: string[]
+          p_is_nsfw: boolean | null
+          p_post_id: string | null
+          p_profile_only: boolean | null
+          p_scale: string | null
+          p_tag_ids: string[] | null
           p_videos: Json
         }
         Returns: undefined

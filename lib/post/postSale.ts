@@ -34,12 +34,7 @@ export function useSavePostSale(postId: string) {
       if (!memberUid || getGuestMode().memberUid !== memberUid) {
         throw new Error('Member session required')
       }
-      const { p_price, ...sale } = saleOf(form)
-      // The generated types know no procedure that takes null.
-      const price = p_price as number
-      await supabase
-        .rpc('set_post_sale', { p_post: postId, ...sale, p_price: price })
-        .throwOnError()
+      await supabase.rpc('set_post_sale', { p_post: postId, ...saleOf(form) }).throwOnError()
     },
     // Offline, the save fails at once, instead of going out after the form was given up.
     networkMode: 'always',

@@ -67,8 +67,7 @@ export function completeOnboarding({ client }: AuthOperation, answers: Onboardin
     p_username: answers.username,
     p_display_name: clampDisplayName(answers.displayName ?? '').trim() || answers.username,
     p_main_categories: answers.categories,
-    // Generated argument types leave out that an argument may be null.
-    p_city: answers.city as string,
+    p_city: answers.city,
     p_birth_year: answers.birthYear,
     p_tos_version: TOS_VERSION,
     ...promotionArgs(answers.promotion),

@@ -136,6 +136,25 @@ end
 $$;
 grant execute on function private.assert_own_path(text) to authenticated;
 
+-- What the caller has published with this photo, by the table that lists the photos and its column
+-- for what they belong to. Phones repeat a call whose answer got lost, and no two uploads share a
+-- name, so whoever publishes looks here first. Only the caller names files of the own folder.
+create function private.published_with(p_images regclass, p_column name, p_path text) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_id uuid;
+begin
+  perform private.assert_member();
+  if private.is_own_path(p_path) then
+    -- The first call may still be under way.
+    perform pg_advisory_xact_lock(hashtextextended(p_path, 0));
+    execute format('select %I from %s where storage_path = $1 limit 1', p_column, p_images)
+    into v_id using p_path;
+  end if;
+  return v_id;
+end
+$$;
+
 -- A list in its own order without nulls and repeats.
 create function private.without_repeats(p_list anyarray) returns anyarray
 language sql immutable set search_path = '' as $$

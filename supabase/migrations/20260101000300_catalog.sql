@@ -45,7 +45,7 @@ create policy propose on public.catalog_items for insert to authenticated
   with check (submitted_by = (select auth.uid()) and status = 'pending');
 
 grant select on public.catalog_items to authenticated;
-grant insert (category, name, brand, series, character_name, scale, note, status, submitted_by)
+grant insert (id, category, name, brand, series, character_name, scale, note, status, submitted_by)
   on public.catalog_items to authenticated;
 
 create trigger guard_write before insert on public.catalog_items

@@ -142,6 +142,7 @@ create table public.post_images (
   constraint post_images_dims_chk check (width > 0 and height > 0),
   unique (post_id, sort_order)
 );
+create index on public.post_images (storage_path);
 
 create table public.post_videos (
   id bigint generated always as identity primary key,
@@ -324,7 +325,9 @@ create index on public.comments (post_id);
 create index on public.comments (author_id);
 
 select private.protect_table('public.comments');
-grant select, insert (post_id, author_id, body, parent_id, image_path, image_w, image_h), delete
+-- With an id of its own, a comment that is sent again after a lost answer is refused as there already.
+grant select, delete,
+  insert (id, post_id, author_id, body, parent_id, image_path, image_w, image_h)
   on public.comments to authenticated;
 create policy visible_select on public.comments for select to authenticated using (
   author_id = (select auth.uid()) or (

@@ -87,7 +87,7 @@ language sql security definer set search_path = '' as $$
   from unnest(p_tags) with ordinality as tags (item, place);
 $$;
 
--- Publishes a post with everything that belongs to it.
+-- Publishes a post with everything that belongs to it. The same call again answers the same post.
 create function public.create_post_with_media(
   p_caption text, p_post_type text, p_categories text[], p_is_nsfw boolean, p_profile_only boolean,
   p_images jsonb, p_tag_ids uuid[], p_videos jsonb, p_scale text
@@ -95,8 +95,11 @@ create function public.create_post_with_media(
 language plpgsql security definer set search_path = '' as $$
 declare
   v_tags constant uuid[] := private.without_repeats(p_tag_ids);
-  v_post uuid;
+  v_post uuid := private.published_with('public.post_images', 'post_id', p_images -> 0 ->> 'path');
 begin
+  if v_post is not null then
+    return v_post;
+  end if;
   perform private.assert_can_write('post');
   perform private.assert_post_content(p_images, v_tags, p_videos, p_scale);
   insert into public.posts (
@@ -131,7 +134,7 @@ begin
     p_scale
   );
   insert into private.collection_item_posts (post_id, collection_item_id)
-  values (v_post, p_collection_item_id);
+  values (v_post, p_collection_item_id) on conflict do nothing;
   return v_post;
 end
 $$;

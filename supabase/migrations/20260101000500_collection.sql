@@ -26,7 +26,7 @@ create index on public.collection_items (catalog_item_id) where status = 'wanted
 
 select private.protect_table('public.collection_items');
 grant select on public.collection_items to authenticated;
-grant insert (user_id, catalog_item_id, status, notify_other_versions)
+grant insert (id, user_id, catalog_item_id, status, notify_other_versions)
   on public.collection_items to authenticated;
 
 create policy read on public.collection_items for select to authenticated

@@ -237,6 +237,7 @@ create table public.listing_images (
   sort_order integer not null
 );
 create index on public.listing_images (listing_id, sort_order);
+create index on public.listing_images (storage_path);
 
 select private.protect_table('public.listing_images');
 grant select on public.listing_images to authenticated;
@@ -270,17 +271,28 @@ grant select on public.listing_revisions to authenticated;
 create policy read on public.listing_revisions for select to authenticated
   using (exists (select from public.listings l where l.id = listing_id));
 
--- Publishes one to ten listings at once, all or none, and returns their ids.
+-- Publishes one to ten listings at once, all or none, and returns their ids. The same call again
+-- answers the same listings.
 create function public.create_listings_batch(p_take_all_price integer, p_listings jsonb)
 returns uuid[]
 language plpgsql security definer set search_path = '' as $$
 declare
   v_count constant integer := coalesce(jsonb_array_length(p_listings), 0);
+  v_published constant uuid := private.published_with(
+    'public.listing_images', 'listing_id', p_listings #>> '{0, image_paths, 0}'
+  );
   v_group uuid;
   v_input jsonb;
   v_listing public.listings;
   v_ids uuid[] := '{}';
 begin
+  if v_published is not null then
+    return array(
+      select l.id from public.listings l join public.listings first on first.id = v_published
+      where l.id = first.id or l.group_id = first.group_id
+      order by l.created_at, l.id
+    );
+  end if;
   perform private.assert_can_trade('listing');
   perform private.assert_market_gate();
   if v_count not between 1 and 10 then

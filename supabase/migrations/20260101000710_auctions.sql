@@ -38,6 +38,7 @@ create table public.auction_images (
   sort_order integer not null
 );
 create index on public.auction_images (auction_id, sort_order);
+create index on public.auction_images (storage_path);
 
 select private.protect_table('public.auction_images');
 grant select on public.auction_images to authenticated;
@@ -57,7 +58,7 @@ select private.protect_table('public.auction_bids');
 grant select on public.auction_bids to authenticated;
 create policy read on public.auction_bids for select to authenticated using (true);
 
--- Opens an auction with its photos and returns its id.
+-- Opens an auction with its photos and returns its id. The same call again answers the same auction.
 create function public.create_auction_with_images(
   p_catalog_item_id uuid,
   p_title text,
@@ -73,8 +74,11 @@ create function public.create_auction_with_images(
 ) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_id uuid;
+  v_id uuid := private.published_with('public.auction_images', 'auction_id', p_image_paths[1]);
 begin
+  if v_id is not null then
+    return v_id;
+  end if;
   perform private.assert_can_trade('auction');
   if p_ends_at is null or p_ends_at <= now() then
     raise exception '結標時間必須在未來';

@@ -25,8 +25,9 @@ create index on public.wanted_posts (catalog_item_id);
 
 select private.protect_table('public.wanted_posts');
 grant select, update (status), delete on public.wanted_posts to authenticated;
+-- As comments do, a wanted post brings its id.
 grant insert (
-  requester_id, catalog_item_id, title, description, budget, budget_negotiable, condition,
+  id, requester_id, catalog_item_id, title, description, budget, budget_negotiable, condition,
   image_path, trade_methods, meetup_area
 ) on public.wanted_posts to authenticated;
 

@@ -73,6 +73,7 @@ create table public.group_order_images (
   sort_order integer not null
 );
 create index on public.group_order_images (group_order_id, sort_order);
+create index on public.group_order_images (storage_path);
 create index on public.group_order_images (item_id);
 
 create table public.group_order_joins (
@@ -297,7 +298,8 @@ begin
 end
 $$;
 
--- Opens a group order with its items, pictures and invitees, and returns its id.
+-- Opens a group order with its items, pictures and invitees, and returns its id. The same call again
+-- answers the same order.
 create function public.create_group_order_with_items(
   p_title text,
   p_description text,
@@ -316,11 +318,16 @@ create function public.create_group_order_with_items(
 language plpgsql security definer set search_path = '' as $$
 declare
   v_item_count constant integer := coalesce(jsonb_array_length(nullif(p_items, 'null')), 0);
-  v_order uuid;
+  v_order uuid := private.published_with(
+    'public.group_order_images', 'group_order_id', p_items -> 0 ->> 'image_path'
+  );
   v_item uuid;
   v_input jsonb;
   v_place bigint;
 begin
+  if v_order is not null then
+    return v_order;
+  end if;
   perform private.assert_can_trade('group_order');
   if not public.can_open_group_order(auth.uid()) then
     raise exception '需要開單資格，請向管理員申請';

@@ -9,12 +9,15 @@ create table public.deals (
     check (status in ('inquiry', 'agreed', 'completed', 'cancelled')),
   agreed_price integer check (agreed_price > 0),
   created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now(),
-  unique (listing_id, buyer_id)
+  updated_at timestamptz not null default now()
 );
+-- A cancelled deal keeps nobody from asking again.
+create unique index deals_one_open_per_buyer on public.deals (listing_id, buyer_id)
+  where status <> 'cancelled';
 -- The app knows this index by its name.
 create unique index deals_one_completed_per_listing on public.deals (listing_id)
   where status = 'completed';
+create index on public.deals (listing_id, buyer_id);
 create index on public.deals (buyer_id, updated_at desc, id desc);
 create index on public.deals (seller_id, updated_at desc, id desc);
 
@@ -35,14 +38,17 @@ create trigger touch_updated_at before update on public.deals
   )
   execute function private.touch_updated_at();
 
--- Refuses an inquiry that the caller may not make. One that exists already passes, so that the
--- unique constraint answers and the way back to the chat stays open.
+-- Refuses an inquiry that the caller may not make. While an earlier one stands, it passes, so that the
+-- unique index answers and the way back to the chat stays open.
 create function private.assert_can_inquire(p_listing uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_seller uuid;
 begin
-  if exists (select from public.deals where listing_id = p_listing and buyer_id = auth.uid()) then
+  if exists (
+    select from public.deals
+    where listing_id = p_listing and buyer_id = auth.uid() and status <> 'cancelled'
+  ) then
     return;
   end if;
   perform private.assert_can_trade('deal');

@@ -15,10 +15,13 @@ create table public.chat_messages (
   image_path text,
   image_w integer check (image_w > 0),
   image_h integer check (image_h > 0),
+  -- Names one sending: a message that is sent again after a lost answer is refused as there already.
+  send_key uuid,
   recalled_at timestamptz,
   edited_at timestamptz,
   created_at timestamptz not null default now(),
   unique (conversation_id, id),
+  unique (sender_id, send_key),
   check (num_nonnulls(post_id, listing_id, wanted_id, auction_id) <= 1),
   -- Members of a conversation may read the photos that it names: only the sender's own.
   check (starts_with(image_path, sender_id::text || '/'))
@@ -26,7 +29,6 @@ create table public.chat_messages (
 
 create index on public.chat_messages (conversation_id, id desc);
 create index on public.chat_messages (conversation_id, sender_id);
-create index on public.chat_messages (sender_id);
 create index on public.chat_messages (post_id) where post_id is not null;
 create index on public.chat_messages (listing_id) where listing_id is not null;
 create index on public.chat_messages (wanted_id) where wanted_id is not null;
@@ -63,7 +65,7 @@ create policy send on public.chat_messages for insert to authenticated
 grant select on public.chat_messages to authenticated;
 grant insert (
   conversation_id, sender_id, body, post_id, listing_id, wanted_id, auction_id, reply_to_id,
-  image_path, image_w, image_h
+  image_path, image_w, image_h, send_key
 ) on public.chat_messages to authenticated;
 
 create trigger guard_write before insert on public.chat_messages

@@ -38,6 +38,12 @@ grant select on public.conversation_invite_codes, public.conversation_join_reque
 
 -- Shared rules ----------------------------------------------------------------------------------
 
+-- Makes the caller's calls of one kind wait for each other.
+create function private.one_at_a_time(p_kind text) returns void
+language sql set search_path = '' as $$
+  select pg_advisory_xact_lock(hashtextextended(p_kind || auth.uid()::text, 0))
+$$;
+
 -- The write guard with a further limit over a longer time and a refusal of its own.
 create function private.assert_can_write_within(
   p_kind text, p_limit integer, p_window interval, p_refusal text
@@ -45,7 +51,7 @@ create function private.assert_can_write_within(
 language plpgsql security definer set search_path = '' as $$
 begin
   -- Attempts at once would all see the same count.
-  perform pg_advisory_xact_lock(hashtextextended(p_kind || auth.uid()::text, 0));
+  perform private.one_at_a_time(p_kind);
   if (
     select sum(n) from private.write_counts
     where user_id = auth.uid() and kind = p_kind and minute > now() - p_window
@@ -193,20 +199,29 @@ $$;
 
 -- Running a group -------------------------------------------------------------------------------
 
--- Founds a group of the caller and invites its first members.
+-- Founds a group of the caller and invites its first members. Within a minute, the same name answers
+-- the same group: phones repeat a call whose answer got lost.
 create function public.create_group(
   p_name text, p_member_ids uuid[], p_visibility text, p_join_policy text, p_description text
 ) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
+  v_name constant text := private.group_name(p_name);
   v_group public.conversations;
 begin
+  perform private.assert_member();
+  perform private.one_at_a_time('group_create');
+  select * into v_group from public.conversations
+  where owner_id = auth.uid() and name = v_name and created_at > now() - interval '1 minute';
+  if found then
+    return v_group.id;
+  end if;
   perform private.assert_can_write_within(
     'group_create', 5, interval '1 hour', '建立群組太頻繁，請稍候再試'
   );
   insert into public.conversations (type, name, owner_id, visibility, join_policy, description)
   values (
-    'group', private.group_name(p_name), auth.uid(), p_visibility, p_join_policy,
+    'group', v_name, auth.uid(), p_visibility, p_join_policy,
     private.group_description(p_description)
   )
   returning * into v_group;

@@ -466,8 +466,6 @@ $$;
 create trigger contest_withdraw_deleted_post before delete on public.posts
   for each row execute function private.withdraw_deleted_post();
 
-create index on public.post_images (storage_path);
-
 -- Whether a file of `post-images`, or the thumbnail beside it, belongs to a locked entry.
 create function private.is_contest_file(p_path text) returns boolean
 language sql stable security definer set search_path = '' as $$

@@ -3,7 +3,7 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { newCast, newMember, operator, outcome, signedOut, type Member } from './members'
+import { newCast, newMember, newPhoto, operator, outcome, signedOut, type Member } from './members'
 import { notices } from './notices'
 import { FROZEN, OWN_FOLDER, SUSPENDED } from './refusals'
 import { add, moderate, stored } from './rows'
@@ -46,12 +46,20 @@ describe('auctions', () => {
       p_payment_methods: ['cod'],
       p_payment_note: null,
       p_ends_at: inAnHour(),
-      p_image_paths: [`${who.id}/1.jpg`],
+      p_image_paths: [newPhoto(who)],
       p_scale: null,
       ...values,
     })
   const bid = (who: Member, auction: string, p_amount: number) =>
     outcome(who.client.rpc('place_bid', { p_auction: auction, p_amount }))
+
+  test('open once, however often the phone sends the call', async () => {
+    const call = { p_image_paths: [newPhoto(seller)] }
+    const [first, again] = await Promise.all([open(seller, call), open(seller, call)])
+    expect(first.data).toEqual(expect.any(String))
+    expect(again.data).toBe(first.data)
+    expect((await open(seller)).data).not.toBe(first.data)
+  })
 
   test('open with sound terms and photos', async () => {
     const refusals: [object, RegExp][] = [

@@ -64,6 +64,16 @@ describe('direct conversations', () => {
     expect(await outcome(openDm(owingNow, member))).toBe(SECOND_FACTOR)
   })
 
+  test('a message sent again under its key arrives once', async () => {
+    const room = await dm(alice, bob)
+    const send_key = crypto.randomUUID()
+    const id = await sent(alice, room, { send_key })
+    expect(await outcome(send(alice, room, { send_key }))).toMatch(/^23505 /)
+    expect(await outcome(send(bob, room, { send_key }))).toBe('ok')
+    const own = alice.client.from('chat_messages').select('id').eq('sender_id', alice.id)
+    expect((await own.eq('send_key', send_key)).data).toEqual([{ id }])
+  })
+
   test('nobody writes in the name of another, or answers a message from elsewhere', async () => {
     const room = await dm(alice, bob)
     const elsewhere = await sent(stranger, await dm(stranger, bob))

@@ -52,6 +52,16 @@ describe('deals', () => {
     expect((await seen(frozen)).data).toEqual([])
   })
 
+  test('can begin anew after they were cancelled', async () => {
+    const listing = await addListing()
+    await addDeal(listing, { status: 'cancelled' })
+    expect(await inquire(buyer, listing)).toBe('ok')
+    expect(await inquire(buyer, listing)).toMatch(/^23505 /)
+    const closed = await addListing({ status: 'reserved' })
+    await addDeal(closed, { status: 'cancelled' })
+    expect(await inquire(buyer, closed)).toMatch(/^42501 /)
+  })
+
   test('go step by step, each by its side', async () => {
     const listing = await addListing()
     const deal = await addDeal(listing)

@@ -10,16 +10,16 @@ import { startBackendWithConsole, type BackendWithConsole } from './operatorCons
 const MEMBER_WRITES: Record<string, { insert?: string; update?: string; delete?: true }> = {
   blocked_users: { insert: 'blocker_id blocked_id', delete: true },
   catalog_items: {
-    insert: 'category name brand series character_name scale note status submitted_by',
+    insert: 'id category name brand series character_name scale note status submitted_by',
   },
   chat_messages: {
     insert:
-      'conversation_id sender_id body post_id listing_id wanted_id auction_id reply_to_id image_path image_w image_h',
+      'conversation_id sender_id body post_id listing_id wanted_id auction_id reply_to_id image_path image_w image_h send_key',
   },
-  collection_items: { insert: 'user_id catalog_item_id status notify_other_versions' },
+  collection_items: { insert: 'id user_id catalog_item_id status notify_other_versions' },
   comment_likes: { insert: 'comment_id user_id', delete: true },
   comments: {
-    insert: 'post_id author_id body image_path image_w image_h parent_id',
+    insert: 'id post_id author_id body image_path image_w image_h parent_id',
     delete: true,
   },
   conversation_members: { update: 'last_read_id' },
@@ -54,7 +54,7 @@ const MEMBER_WRITES: Record<string, { insert?: string; update?: string; delete?:
   user_badges: { update: 'seen' },
   wanted_posts: {
     insert:
-      'requester_id catalog_item_id title description budget budget_negotiable condition image_path trade_methods meetup_area',
+      'id requester_id catalog_item_id title description budget budget_negotiable condition image_path trade_methods meetup_area',
     update: 'status',
     delete: true,
   },

@@ -3,7 +3,16 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { newCast, newMember, operator, outcome, signedOut, visitor, type Member } from './members'
+import {
+  newCast,
+  newMember,
+  newPhoto,
+  operator,
+  outcome,
+  signedOut,
+  visitor,
+  type Member,
+} from './members'
 import { notices } from './notices'
 import { FROZEN, OWN_FOLDER, SUSPENDED } from './refusals'
 import { add, moderate, stored } from './rows'
@@ -72,7 +81,7 @@ describe('opening a group order', () => {
   const item = (values: object = {}) => ({
     title: 'Robot',
     unit_price: 500,
-    image_path: `${organizer.id}/1.jpg`,
+    image_path: newPhoto(organizer),
     ...values,
   })
   const open = (who: Member, values: object = {}) =>
@@ -143,6 +152,13 @@ describe('opening a group order', () => {
       .select('user_id')
       .eq('group_order_id', id)
     expect(invitees).toEqual([{ user_id: joiner.id }])
+  })
+
+  test('happens once, however often the phone sends the call', async () => {
+    const call = { p_items: [item()] }
+    const [first, again] = await Promise.all([open(organizer, call), open(organizer, call)])
+    expect(first.data).toEqual(expect.any(String))
+    expect(again.data).toBe(first.data)
   })
 
   test('refuses what is incomplete, item by item', async () => {

@@ -44,6 +44,15 @@ describe('groups', () => {
         .order('joined_at')
     ).data
 
+  test('are founded once, however often the phone sends the call', async () => {
+    const [owner, guest] = [await newMember(backend), await newMember(backend)]
+    const [first, again] = await Promise.all([found(owner, [guest]), found(owner, [guest])])
+    expect(again).toBe(first)
+    expect(await notices(guest, 'group_invite')).toHaveLength(1)
+    expect(await found(owner, [], { p_name: '另一個' })).not.toBe(first)
+    expect(await found(guest)).not.toBe(first)
+  })
+
   test('invited people see the group, and its messages only once they accept', async () => {
     const [owner, guest, enemy] = [
       await newMember(backend),
@@ -229,7 +238,7 @@ describe('groups', () => {
 
   test('are founded five an hour', async () => {
     const founder = await newMember(backend)
-    for (let group = 0; group < 5; group++) await found(founder)
+    for (let group = 0; group < 5; group++) await found(founder, [], { p_name: `第${group}個` })
     await expect(found(founder)).rejects.toMatchObject({
       message: '建立群組太頻繁，請稍候再試',
     })

@@ -7,6 +7,7 @@ import {
   addPost,
   newCast,
   newMember,
+  newPhoto,
   operator,
   outcome,
   signedOut,
@@ -36,7 +37,7 @@ const listingOf = (who: Member, values: object = {}) => ({
   ...OFFER,
   opened_state: 'used',
   disclosures: ['sticky'],
-  image_paths: [`${who.id}/1.jpg`, `${who.id}/2.jpg`],
+  image_paths: [newPhoto(who), newPhoto(who)],
   ...values,
 })
 const publish = (who: Member, ...listings: object[]) =>
@@ -66,6 +67,13 @@ describe('publishing listings', () => {
     ])
     const { data: alone } = await publish(seller, listingOf(seller)).throwOnError()
     expect((await stored(backend, 'listings', alone[0])).group_id).toBeNull()
+  })
+
+  test('puts a batch on the market once, however often the phone sends it', async () => {
+    const batch = [listingOf(seller), listingOf(seller)]
+    const [first, again] = await Promise.all([publish(seller, ...batch), publish(seller, ...batch)])
+    expect(first.data).toHaveLength(2)
+    expect(again.data).toEqual(first.data)
   })
 
   test('refuses what is incomplete or not the own', async () => {
@@ -269,7 +277,9 @@ const seek = (who: Member, values: object = {}) =>
 
 describe('wanted posts', () => {
   test('are published by members who may trade', async () => {
-    expect(await outcome(seek(buyer))).toBe('ok')
+    const id = crypto.randomUUID()
+    expect(await outcome(seek(buyer, { id }))).toBe('ok')
+    expect(await outcome(seek(buyer, { id }))).toMatch(/^23505 /)
     expect(await outcome(seek(buyer, { requester_id: seller.id }))).toMatch(/^42501 /)
     expect(await outcome(seek(buyer, { image_path: `${seller.id}/1.jpg` }))).toBe(OWN_FOLDER)
     expect(await outcome(seek(buyer, { title: ' ' }))).toMatch(/^23514 /)

@@ -117,12 +117,10 @@ export async function oweSecondFactor(backend: TestBackend, member: Member): Pro
   return backend.signUp(member.email)
 }
 
-const coverOf = ({ id }: Member) => ({
-  path: `${id}/cover.jpg`,
-  width: 800,
-  height: 600,
-  crop: null,
-})
+const imageAt = (path: string) => ({ path, width: 800, height: 600, crop: null })
+
+/** The name of a new upload: no two share one. */
+export const newPhoto = ({ id }: Member) => `${id}/${crypto.randomUUID()}.jpg`
 
 /** Publishes a post with one picture and answers its id. */
 export async function publish(member: Member, caption = '', changes: object = {}): Promise<string> {
@@ -133,7 +131,7 @@ export async function publish(member: Member, caption = '', changes: object = {}
       p_categories: ['figma'],
       p_is_nsfw: false,
       p_profile_only: false,
-      p_images: [coverOf(member)],
+      p_images: [imageAt(newPhoto(member))],
       p_tag_ids: [],
       p_videos: [],
       p_scale: null,
@@ -143,7 +141,7 @@ export async function publish(member: Member, caption = '', changes: object = {}
   return data
 }
 
-/** Saves a post as the editor does, with the picture it came with. */
+/** Saves a post of `addPost` as the editor does, with the picture it came with. */
 export const editPost = (who: Member, post: string, changes: object = {}) =>
   who.client.rpc('update_post_with_media_v2', {
     p_contest_ack: [],
@@ -152,7 +150,7 @@ export const editPost = (who: Member, post: string, changes: object = {}) =>
     p_categories: ['figma'],
     p_is_nsfw: false,
     p_profile_only: false,
-    p_images: [coverOf(who)],
+    p_images: [imageAt(`${who.id}/cover.jpg`)],
     p_tag_ids: [],
     p_videos: [],
     p_scale: null,

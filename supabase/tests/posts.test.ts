@@ -12,6 +12,7 @@ import {
   like,
   newCast,
   newMember,
+  newPhoto,
   operator,
   outcome,
   publish,
@@ -43,7 +44,7 @@ const takeDown = (post: string) =>
 
 describe('publishing', () => {
   const image = (changes: object = {}) => ({
-    path: `${author.id}/a.jpg`,
+    path: newPhoto(author),
     width: 10,
     height: 10,
     crop: null,
@@ -75,6 +76,15 @@ describe('publishing', () => {
         saved_by_me: false,
       },
     ])
+  })
+
+  test('publishes once, however often the phone sends the call', async () => {
+    const call = { p_images: [image()] }
+    const [first, again] = await Promise.all([publish(author, '', call), publish(author, '', call)])
+    expect(again).toBe(first)
+    // Nobody else's post answers to its path.
+    await expect(publish(reader, '', call)).rejects.toMatchObject({ code: '22023' })
+    expect(await publish(author)).not.toBe(first)
   })
 
   test('refuses in the words that the app knows', async () => {
@@ -148,7 +158,8 @@ describe('publishing', () => {
         p_scale: null,
         p_collection_item_id: item!.id,
       })
-    expect(await outcome(create(author))).toBe('ok')
+    const { data: post } = await create(author).throwOnError()
+    expect((await create(author).throwOnError()).data).toBe(post)
     expect(await outcome(create(reader))).toBe('42501 collection-source-missing')
   })
 
@@ -304,7 +315,9 @@ describe('comments', () => {
 
   test('are edited by their author, and liked', async () => {
     const post = await addPost(backend, author)
-    const { id } = (await comment(reader, post)).data
+    const id = crypto.randomUUID()
+    await comment(reader, post, { id, body: 'nice' }).throwOnError()
+    expect(await outcome(comment(reader, post, { id, body: 'nice' }))).toMatch(/^23505 /)
     const edit = (who: Member, body: string) =>
       outcome(who.client.rpc('edit_comment', { p_comment_id: id, p_body: body }))
     expect(await edit(author, 'mine now')).toMatch(/^42501 /)
