@@ -1,7 +1,4 @@
 const { defineConfig } = require('eslint/config')
 const expo = require('eslint-config-expo/flat')
 
-module.exports = defineConfig([
-  expo,
-  { ignores: ['dist/*', 'android/*', '.expo/*', '.backend/*', 'lib/core/database.types.ts'] },
-])
+module.exports = defineConfig([expo, { ignores: ['dist/*', 'android/*', '.expo/*', '.backend/*'] }])
