@@ -36,7 +36,7 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
   const feed = await import('@/lib/feed/feedPaging')
   const { fetchNewsPosts } = await import('@/lib/feed/newsFeed')
   const { fetchMemberGridPage } = await import('@/lib/feed/discoverGrid')
-  const { fetchMemberSalePosts } = await import('@/lib/feed/salePosts')
+  const { fetchMemberSalePosts } = await import('@/lib/post/salePosts')
   const { fetchMemberCatalog } = await import('@/lib/feed/catalogResults')
   const { searchMembers } = await import('@/lib/profile/memberSearch')
   const { fetchUnreadConversations } = await import('@/lib/shell/unreadCounts')

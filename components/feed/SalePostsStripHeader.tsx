@@ -1,11 +1,9 @@
-import { useRouter } from 'expo-router'
 import { useTranslation } from 'react-i18next'
-import { Pressable, ScrollView, Text, View } from 'react-native'
+import { ScrollView, Text, View } from 'react-native'
 
 import { Spinner } from '@/components/core/Spinner'
-import { StorageThumbnail } from '@/components/core/StorageThumbnail'
+import { SaleTileCard } from '@/components/post/SaleTileCard'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
-import type { SaleTile } from '@/lib/feed/discoverTiles'
 
 interface SalePostsStripHeaderProps extends Pick<DiscoverResults, 'salePostsQ'> {
   searchTerm: string
@@ -56,46 +54,5 @@ export function SalePostsStripHeader({ salePostsQ, searchTerm }: SalePostsStripH
         {t('sale.postsHeader')}
       </Text>
     </View>
-  )
-}
-
-const PICTURE = { width: 112, height: 112, borderRadius: 12 } as const
-
-function SaleTileCard({ tile }: { tile: SaleTile }) {
-  const { t } = useTranslation('discover')
-  const router = useRouter()
-  const price =
-    tile.price === null ? t('sale.negotiablePrice') : `NT$${tile.price.toLocaleString()}`
-  return (
-    <Pressable
-      accessibilityRole="button"
-      onPress={() => router.push({ pathname: '/post/[id]', params: { id: tile.id } })}
-      className="w-28 active:opacity-70"
-    >
-      {tile.thumb ? (
-        <StorageThumbnail
-          bucket="post-images"
-          path={tile.thumb}
-          style={PICTURE}
-          contentFit="cover"
-          transition={150}
-          blurRadius={tile.is_nsfw ? 20 : 0}
-        />
-      ) : (
-        <View style={PICTURE} className="bg-accent2/20" />
-      )}
-      <View className="mt-1.5 flex-row flex-wrap items-baseline">
-        <Text className="text-sm text-accent font-display">{price}</Text>
-        {tile.negotiable && (
-          // A full-width bracket ends in half a blank, which may lie outside.
-          <Text className="-mr-1.5 text-xs text-accent">{t('sale.negotiable').trim()}</Text>
-        )}
-      </View>
-      {!!tile.caption && (
-        <Text numberOfLines={1} className="text-xs text-muted">
-          {tile.caption}
-        </Text>
-      )}
-    </Pressable>
   )
 }

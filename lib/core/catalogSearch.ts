@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 
 import type { Tables } from '@/lib/core/database.types'
 import { useDebouncedValue } from '@/lib/core/debouncedValue'
+import { searchPattern } from '@/lib/core/searchPattern'
 import { supabase } from '@/lib/core/supabase'
 
 export type CatalogTag = Pick<Tables<'catalog_items'>, 'id' | 'name' | 'brand' | 'series'>
@@ -13,7 +14,7 @@ const SHORTEST_TERM = 2
 async function searchCatalogTags(term: string): Promise<CatalogTag[]> {
   const { data } = await supabase
     .rpc('search_catalog', {
-      p_patterns: term ? [`%${escapePattern(term)}%`] : undefined,
+      p_patterns: term ? [searchPattern(term)] : undefined,
       p_newest_first: true,
       p_limit: RESULTS,
     })
@@ -21,9 +22,6 @@ async function searchCatalogTags(term: string): Promise<CatalogTag[]> {
     .throwOnError()
   return data
 }
-
-/** Typed wildcards are looked for as the characters they are. */
-const escapePattern = (term: string) => term.replace(/[\\%_]/g, '\\$&')
 
 /** Searches the catalog as a member types. */
 export function useCatalogTagSearch(typed: string, enabled: boolean) {

@@ -1,5 +1,6 @@
 import { expandSearchTerm, resolveCategoryAlias } from '@/lib/core/categories'
 import { fetchPublicWebCatalog, type PublicCursor } from '@/lib/core/publicReads'
+import { searchPattern } from '@/lib/core/searchPattern'
 import { supabase } from '@/lib/core/supabase'
 import { variantGroupSizes } from '@/lib/collection/catalogVersions'
 
@@ -53,7 +54,7 @@ export async function fetchMemberCatalog(
   const alias = cat ? null : resolveCategoryAlias(searchTerm)
   const { data } = await supabase
     .rpc('search_catalog', {
-      p_patterns: searchTerm ? terms.map((term) => `%${term}%`) : undefined,
+      p_patterns: searchTerm ? terms.map(searchPattern) : undefined,
       p_newest_first: !searchTerm,
       p_cat: cat ?? undefined,
       p_scale: scale ?? undefined,

@@ -17,7 +17,7 @@ import {
 import { searchMembers, type MemberRow } from '@/lib/profile/memberSearch'
 import type { GridFilter } from '@/lib/feed/discoverModes'
 import { shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
-import { fetchGuestSalePosts, fetchMemberSalePosts } from '@/lib/feed/salePosts'
+import { fetchGuestSalePosts, fetchMemberSalePosts } from '@/lib/post/salePosts'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 
 export interface DiscoverRequest extends GridFilter {

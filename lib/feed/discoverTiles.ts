@@ -1,4 +1,5 @@
 import type { CropFractions } from '@/lib/core/images/crop'
+import { firstImage } from '@/lib/core/images/imageAddresses'
 
 /** A post in the grid. */
 export interface PostTile {
@@ -10,17 +11,6 @@ export interface PostTile {
   height: number | null
   /** There are more pictures than the first. */
   multi: boolean
-  is_nsfw: boolean
-}
-
-/** A post in the strip of posts for sale. */
-export interface SaleTile {
-  id: string
-  caption: string | null
-  /** Null when the price is told on request. */
-  price: number | null
-  negotiable: boolean
-  thumb?: string
   is_nsfw: boolean
 }
 
@@ -38,21 +28,6 @@ interface GridPost {
   post_images: readonly TileImage[] | null
 }
 
-interface SalePost {
-  id: string
-  caption: string | null
-  sale_price: number | null
-  sale_negotiable: boolean | null
-  is_nsfw: boolean | null
-  post_images: readonly Pick<TileImage, 'storage_path' | 'sort_order'>[] | null
-}
-
-function firstImage<Image extends Pick<TileImage, 'sort_order'>>(
-  images: readonly Image[] | null,
-): Image | undefined {
-  return [...(images ?? [])].sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))[0]
-}
-
 export function postTile(post: GridPost): PostTile {
   const cover = firstImage(post.post_images)
   return {
@@ -66,17 +41,4 @@ export function postTile(post: GridPost): PostTile {
   }
 }
 
-export function saleTile(post: SalePost): SaleTile {
-  const cover = firstImage(post.post_images)
-  return {
-    id: post.id,
-    caption: post.caption,
-    price: post.sale_price ?? null,
-    negotiable: !!post.sale_negotiable,
-    ...(cover && { thumb: cover.storage_path }),
-    is_nsfw: !!post.is_nsfw,
-  }
-}
-
 export const guestPostTiles = (posts: readonly GridPost[]) => posts.map(postTile)
-export const guestSaleTiles = (posts: readonly SalePost[]) => posts.map(saleTile)

@@ -31,7 +31,7 @@ import { searchMembers } from '@/lib/profile/memberSearch'
 import { fetchNewsPosts } from '@/lib/feed/newsFeed'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
 import { OPENING_SEED, type FeedSort, type FeedTab, type PostRecord } from '@/lib/post/postRecords'
-import { fetchMemberSalePosts } from '@/lib/feed/salePosts'
+import { fetchMemberSalePosts } from '@/lib/post/salePosts'
 import { addPost, addPosts, newMember, operator, type Member } from '@/supabase/tests/members'
 
 let mockClient: Client
@@ -323,6 +323,21 @@ describe('searches', () => {
     const titled = await catalog({ name: '鬼滅之刃 炭治郎', category: 'mafex' })
     expect(idsOf((await fetchMemberCatalog('kimetsu', null, null, signal)).items)).toEqual([titled])
     expect(idsOf((await fetchMemberCatalog('figma', null, null, signal)).items)).toContain(base)
+  })
+
+  test('wildcards are looked for as the characters they are', async () => {
+    const caption = (text: string) => ({ caption: text, for_sale: true })
+    const typed = await addPost(backend, friend, caption('its a_b* mark'))
+    await addPost(backend, friend, caption('its axb mark'))
+    const item = await catalog({ name: 'Set a_b*' })
+    await catalog({ name: 'Set axb' })
+    const member = await newMember(backend, { username: 'a_b_named' })
+    await newMember(backend, { username: 'axb_named' })
+
+    const filter = { searchTerm: 'a_b*', cat: null, scale: null }
+    expect(idsOf(await fetchMemberSalePosts(filter, signal))).toEqual([typed])
+    expect(idsOf((await fetchMemberCatalog('a_b*', null, null, signal)).items)).toEqual([item])
+    expect(idsOf(await searchMembers('a_b', signal))).toEqual([member.id])
   })
 
   test('members are found by user name before those found by display name', async () => {

@@ -16,6 +16,13 @@ export type PrivateBucket = 'chat-images' | 'collection-images'
 
 const SIGNED_SECONDS = 3600
 
+/** The picture that stands for the others: the first in their own order. */
+export function firstImage<Image extends { sort_order: number | null }>(
+  images: readonly Image[] | null,
+): Image | undefined {
+  return [...(images ?? [])].sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))[0]
+}
+
 /** Where the thumbnail of a stored post photo lies. */
 export function thumbStoragePath(path: string): string {
   return path.replace(/\.jpg$/, '_thumb.jpg')

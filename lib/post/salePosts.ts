@@ -1,24 +1,59 @@
-import { fetchPublicWebPosts } from '@/lib/core/publicReads'
-import { supabase } from '@/lib/core/supabase'
-import { guestSaleTiles, saleTile, type SaleTile } from '@/lib/feed/discoverTiles'
-import type { GridFilter } from '@/lib/feed/discoverModes'
-import type { PostRecord } from '@/lib/post/postRecords'
+import { firstImage } from '@/lib/core/images/imageAddresses'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
+import { fetchPublicWebPosts } from '@/lib/core/publicReads'
+import { filterPattern } from '@/lib/core/searchPattern'
+import { supabase } from '@/lib/core/supabase'
+import type { PostRecord } from '@/lib/post/postRecords'
 
-type SaleFilter = Omit<GridFilter, 'sort'>
+/** Which posts for sale are looked for; an empty term finds all. */
+export interface SaleFilter {
+  searchTerm: string
+  cat: string | null
+  scale: string | null
+}
+
+/** A post for sale as a small card. */
+export interface SaleTile {
+  id: string
+  caption: string | null
+  /** Null when the price is told on request. */
+  price: number | null
+  negotiable: boolean
+  /** The first picture's path in the bucket `post-images`. */
+  thumb?: string
+  is_nsfw: boolean
+}
 
 const SALE_POSTS = 20
-const SALE_SELECT =
+/** What `saleTile` needs of a post. */
+export const SALE_SELECT =
   'id, caption, sale_price, sale_negotiable, is_nsfw, post_images(storage_path, sort_order)' as const
 const TAGGED_SALE_SELECT =
   `${SALE_SELECT}, post_catalog_tags!inner(catalog_items!inner(name))` as const
+
+type SalePost = Pick<
+  PostRecord,
+  'id' | 'caption' | 'sale_price' | 'sale_negotiable' | 'is_nsfw'
+> & { post_images: readonly { storage_path: string; sort_order: number }[] }
+
+export function saleTile(post: SalePost): SaleTile {
+  const cover = firstImage(post.post_images)
+  return {
+    id: post.id,
+    caption: post.caption,
+    price: post.sale_price,
+    negotiable: post.sale_negotiable,
+    ...(cover && { thumb: cover.storage_path }),
+    is_nsfw: post.is_nsfw,
+  }
+}
 
 /** The newest posts for sale; a search also finds those tagged with a matching catalog item. */
 export async function fetchMemberSalePosts(
   { searchTerm, cat, scale }: SaleFilter,
   signal: AbortSignal,
 ): Promise<SaleTile[]> {
-  const pattern = `%${searchTerm}%`
+  const pattern = filterPattern(searchTerm)
   const filter = {
     status: 'active',
     for_sale: true,
@@ -56,5 +91,5 @@ export async function fetchGuestSalePosts({
     category: cat,
     scale,
   })
-  return guestSaleTiles(page.items)
+  return page.items.map(saleTile)
 }
