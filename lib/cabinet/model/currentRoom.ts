@@ -14,7 +14,7 @@ import type { RoomWall } from '@/lib/cabinet/model/roomWalls'
 
 /**
  * The model works in one room at a time. Every operation on a layout enters that layout's room
- * first; whoever switches rooms for a side task puts the former one back.
+ * first; a side task in another room runs within `inRoom`.
  */
 interface RoomState extends RoomRules {
   def: RoomDef
@@ -70,6 +70,17 @@ export function enterRoom({ room }: { room?: unknown }): RoomDef {
 export function enterRoomSpec(spec?: unknown): RoomDef {
   const choice = roomSpec(spec)
   return enter(specKey(choice), choice)
+}
+
+/** Does work in another room; the former room is back when it ends, however it ends. */
+export function inRoom<T>(spec: unknown, work: () => T): T {
+  const { spec: before } = current.def
+  enterRoomSpec(spec)
+  try {
+    return work()
+  } finally {
+    enterRoomSpec(before)
+  }
 }
 
 // The layout page knows them by these names. The app's own code calls them by the names above, which

@@ -23,7 +23,10 @@ const copies = (blocks: unknown): BlockedCell[] =>
 export const windowBlocked = (curtain: unknown = true): BlockedCell[] =>
   copies(curtain === false ? WINDOW_BLOCKED.slice(0, 1) : WINDOW_BLOCKED)
 
-/** Stands for the window cells of whatever room it is used in. */
+/**
+ * Stands for the window cells of whatever room it is used in. Only this very record does: a copy of
+ * it is a plain list of the default room's cells, so it is always passed on as it is.
+ */
 export function layoutBlocked(curtain: unknown = true): BlockedMap {
   const map = { front: windowBlocked(curtain) }
   curtainStates.set(map, curtain !== false)

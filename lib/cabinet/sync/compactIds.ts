@@ -1,0 +1,39 @@
+import { requireValue } from '@/lib/cabinet/sync/checks'
+
+/** An item's id: the letter of its kind and 31 hexadecimal digits. */
+const LONG = /^[cpfw][0-9a-f]{31}$/
+/** The same in a payload: four digits of base 64 for six of base 16, so it starts with A to P. */
+const COMPACT = /^[cpfw][A-P][A-Za-z0-9_-]{20}$/
+
+const DIGITS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_'
+
+export const isCompactId = (id: unknown, kind: string): id is string =>
+  typeof id === 'string' && id.startsWith(kind) && COMPACT.test(id)
+
+/** Rewrites digits in groups of a few bits as digits of another size; both groups fill 12 bits. */
+function regroup(values: readonly number[], bits: number, newBits: number): number[] {
+  const result: number[] = []
+  for (let i = 0, held = 0, buffer = 0; i < values.length; i++) {
+    buffer = (buffer << bits) | (values[i] ?? 0)
+    held += bits
+    while (held >= newBits) {
+      held -= newBits
+      result.push((buffer >> held) & ((1 << newBits) - 1))
+      buffer &= (1 << held) - 1
+    }
+  }
+  return result
+}
+
+export function packId(id: unknown): string {
+  requireValue(typeof id === 'string' && LONG.test(id))
+  const digits = Array.from(id.slice(2), (digit) => parseInt(digit, 16))
+  const values = [parseInt(id.charAt(1), 16), ...regroup(digits, 4, 6)]
+  return id.charAt(0) + values.map((value) => DIGITS.charAt(value)).join('')
+}
+
+export function unpackId(id: unknown): string {
+  requireValue(typeof id === 'string' && COMPACT.test(id))
+  const [first = 0, ...rest] = Array.from(id.slice(1), (digit) => DIGITS.indexOf(digit))
+  return id.charAt(0) + [first, ...regroup(rest, 6, 4)].map((value) => value.toString(16)).join('')
+}
