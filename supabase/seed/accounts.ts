@@ -3,7 +3,6 @@ import type { Queries } from '../../dev/backend/database'
 
 import type { Album } from './album'
 import { HOUSE_ACCOUNTS, NEWCOMER, PEOPLE, SECOND_FACTOR } from './people'
-import { PORTRAIT } from './pictures/photo'
 import { randomFrom } from './random'
 import { daysAgo, hoursAgo, idOf, insertRows } from './rows'
 import { idOfMember } from './members'
@@ -38,8 +37,8 @@ export async function seedAccounts(tx: Queries, album: Album): Promise<void> {
     everybody.map((person) => ({
       id: idOfMember(person.name),
       username: person.name,
+      avatar_url: album.add('avatars', person.name, `portrait-${person.name}`).path,
       display_name: person.displayName,
-      avatar_url: album.add('avatars', person.name, person.portrait, PORTRAIT).path,
       bio: person.bio,
       city: person.city,
       main_categories: person.categories,

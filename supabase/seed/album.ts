@@ -1,46 +1,38 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
 import type { Queries } from '../../dev/backend/database'
 
 import { idOfMember } from './members'
-import { Darkroom } from './pictures/darkroom'
-import { sizeOf, type Photo, type PhotoOrder } from './pictures/photo'
-import type { Scene } from './pictures/scene'
 import { idOf } from './rows'
 import { saveFile } from './storedFiles'
 
-interface Place {
-  bucket: string
-  path: string
-}
-
-/** Has the pictures taken that rows name, each only once, and stores them at the end. */
+/** Puts the photos that rows name into storage, once the rows are written. */
 export class Album {
-  private readonly darkroom = new Darkroom()
-  private readonly photos = new Map<string, { photo: Promise<Photo>; places: Place[] }>()
-  private count = 0
+  private readonly prints: { bucket: string; path: string; bytes: Buffer }[] = []
 
-  /** The path and size that a picture will have. */
-  add(bucket: string, owner: string, scene: Scene, shot = 0) {
-    const path = `${idOfMember(owner)}/${shot}_${idOf(bucket, this.count++)}.jpg`
-    const key = keyOf({ scene, shot })
-    const taken = this.photos.get(key) ?? { photo: this.darkroom.take({ scene, shot }), places: [] }
-    taken.places.push({ bucket, path })
-    this.photos.set(key, taken)
-    const [width, height] = sizeOf(scene[4])
-    return { path, width, height }
+  /** The path and size of a photo for a row; the further shots of a figure are numbered on. */
+  add(bucket: string, owner: string, photo: string, shot = 0) {
+    const bytes = readFileSync(join(__dirname, 'photos', `${photo}-${shot + 1}.jpg`))
+    const path = `${idOfMember(owner)}/${shot}_${idOf(bucket, this.prints.length)}.jpg`
+    this.prints.push({ bucket, path, bytes })
+    return { path, ...sizeOf(bytes) }
   }
 
   async store(tx: Queries): Promise<void> {
-    for (const { photo, places } of this.photos.values()) {
-      const { bytes, thumbnail } = await photo
-      for (const { bucket, path } of places) {
-        await saveFile(tx, bucket, path, bucket === 'avatars' ? thumbnail : bytes)
-        if (bucket === 'post-images') {
-          await saveFile(tx, bucket, path.replace(/\.jpg$/, '_thumb.jpg'), thumbnail)
-        }
+    for (const { bucket, path, bytes } of this.prints) {
+      await saveFile(tx, bucket, path, bytes)
+      // The photos are small enough to be their own thumbnails.
+      if (bucket === 'post-images') {
+        await saveFile(tx, bucket, path.replace(/\.jpg$/, '_thumb.jpg'), bytes)
       }
     }
-    this.darkroom.close()
   }
 }
 
-const keyOf = ({ scene, shot }: PhotoOrder) => `${scene.join(' ')} ${shot}`
+/** Reads width and height from the frame header, the first segment of a JPEG that has them. */
+function sizeOf(jpeg: Buffer) {
+  let at = 2
+  while (jpeg[at + 1] !== 0xc0 && jpeg[at + 1] !== 0xc2) at += 2 + jpeg.readUInt16BE(at + 2)
+  return { width: jpeg.readUInt16BE(at + 7), height: jpeg.readUInt16BE(at + 5) }
+}

@@ -1,7 +1,6 @@
 import type { Queries } from '../../dev/backend/database'
 
 import { idOfMember } from './members'
-import type { Scene } from './pictures/scene'
 import { daysAgo, idOf, insertRows } from './rows'
 
 interface Product {
@@ -16,7 +15,7 @@ interface Product {
   code?: string
   note?: string
   by: string
-  scene: Scene
+  photo: string
   /** What tells this version from the others; the first product of a group is its main one. */
   version?: string
   versionOf?: string
@@ -37,7 +36,7 @@ export const PRODUCTS: Record<string, Product> = {
     note: '手指獨立可動，附水貼一張。',
     by: 'ahao',
     version: '標準版',
-    scene: ['mecha', 'ivory', 'stand', 'studio', '3:4'],
+    photo: 'mecha-ivory-catalog',
   },
   hakujunNight: {
     name: '戰機人 白隼 一型 夜間迷彩版',
@@ -52,7 +51,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'ahao',
     version: '夜間迷彩',
     versionOf: 'hakujun',
-    scene: ['mecha', 'navy', 'stand', 'studio', '3:4'],
+    photo: 'mecha-navy-catalog',
   },
   hakujunClear: {
     name: '戰機人 白隼 一型 展覽限定透明版',
@@ -66,7 +65,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'dora',
     version: '透明限定',
     versionOf: 'hakujun',
-    scene: ['mecha', 'sky', 'stand', 'studio', '3:4'],
+    photo: 'mecha-azure-catalog',
   },
   akamine: {
     name: '赤嶺重裝機',
@@ -78,7 +77,7 @@ export const PRODUCTS: Record<string, Product> = {
     price: 1580,
     code: 'SK-024',
     by: 'ahao',
-    scene: ['mecha', 'crimson', 'guard', 'studio', '3:4'],
+    photo: 'mecha-crimson-catalog',
   },
   oak: {
     name: 'Aldric of Oakheart',
@@ -91,7 +90,7 @@ export const PRODUCTS: Record<string, Product> = {
     price: 2450,
     by: 'sable',
     version: 'Gold',
-    scene: ['knight', 'gold', 'stand', 'studio', '3:4'],
+    photo: 'knight-gold-catalog',
   },
   oakBlack: {
     name: 'Aldric of Oakheart, Black Oath',
@@ -105,7 +104,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'sable',
     version: 'Black Oath',
     versionOf: 'oak',
-    scene: ['knight', 'black', 'stand', 'studio', '3:4'],
+    photo: 'knight-black-catalog',
   },
   frost: {
     name: '霜の門番',
@@ -116,7 +115,7 @@ export const PRODUCTS: Record<string, Product> = {
     year: 2024,
     price: 1980,
     by: 'yuna',
-    scene: ['knight', 'sky', 'guard', 'studio', '3:4'],
+    photo: 'knight-azure-catalog',
   },
   sora: {
     name: '空色少女 空音',
@@ -131,7 +130,7 @@ export const PRODUCTS: Record<string, Product> = {
     note: '附三種表情與讀書用小書本。',
     by: 'mika',
     version: '夏服',
-    scene: ['girl', 'sky', 'stand', 'studio', '3:4'],
+    photo: 'girl-azure-catalog',
   },
   soraWinter: {
     name: '空色少女 空音 冬服Ver.',
@@ -146,7 +145,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'haru',
     version: '冬服',
     versionOf: 'sora',
-    scene: ['girl', 'ivory', 'stand', 'studio', '3:4'],
+    photo: 'girl-ivory-catalog',
   },
   kohane: {
     name: '花羽 小羽',
@@ -158,7 +157,7 @@ export const PRODUCTS: Record<string, Product> = {
     year: 2026,
     price: 2280,
     by: 'mika',
-    scene: ['girl', 'rose', 'wave', 'studio', '3:4'],
+    photo: 'girl-rose-catalog',
   },
   shion: {
     name: '放學後的紫苑',
@@ -170,7 +169,7 @@ export const PRODUCTS: Record<string, Product> = {
     year: 2025,
     price: 2280,
     by: 'haru',
-    scene: ['girl', 'violet', 'stand', 'studio', '3:4'],
+    photo: 'girl-violet-catalog',
   },
   mochi: {
     name: '麻糬店長',
@@ -184,7 +183,7 @@ export const PRODUCTS: Record<string, Product> = {
     code: 'LD-07',
     by: 'pei',
     version: '營業中',
-    scene: ['chibi', 'ivory', 'wave', 'studio', '3:4'],
+    photo: 'chibi-ivory-catalog',
   },
   mochiRain: {
     name: '麻糬店長 雨衣版',
@@ -199,7 +198,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'pei',
     version: '雨衣',
     versionOf: 'mochi',
-    scene: ['chibi', 'gold', 'stand', 'studio', '3:4'],
+    photo: 'chibi-gold-catalog',
   },
   mochiFestival: {
     name: '麻糬店長 夏日祭典版',
@@ -213,7 +212,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'pei',
     version: '夏日祭典',
     versionOf: 'mochi',
-    scene: ['chibi', 'rose', 'wave', 'studio', '3:4'],
+    photo: 'chibi-rose-catalog',
   },
   popo: {
     name: '探險家波波',
@@ -225,7 +224,7 @@ export const PRODUCTS: Record<string, Product> = {
     year: 2025,
     price: 1350,
     by: 'pei',
-    scene: ['chibi', 'mint', 'run', 'studio', '3:4'],
+    photo: 'chibi-mint-catalog',
   },
   garudon: {
     name: '岩甲獸 ガルドン',
@@ -238,7 +237,7 @@ export const PRODUCTS: Record<string, Product> = {
     price: 3200,
     by: 'rex',
     version: '登陸版',
-    scene: ['kaiju', 'olive', 'stand', 'studio', '3:4'],
+    photo: 'kaiju-olive-catalog',
   },
   garudonLava: {
     name: '岩甲獸 ガルドン 熔岩版',
@@ -252,7 +251,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'rex',
     version: '熔岩',
     versionOf: 'garudon',
-    scene: ['kaiju', 'crimson', 'guard', 'studio', '3:4'],
+    photo: 'kaiju-crimson-catalog',
   },
   ember: {
     name: 'Emberwing',
@@ -265,7 +264,7 @@ export const PRODUCTS: Record<string, Product> = {
     note: 'Wingspan 42 cm. Measure first.',
     by: 'sable',
     version: 'Fire',
-    scene: ['dragon', 'crimson', 'stand', 'studio', '4:3'],
+    photo: 'dragon-crimson-catalog',
   },
   emberFrost: {
     name: 'Emberwing, Frost',
@@ -278,7 +277,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'yuna',
     version: 'Frost',
     versionOf: 'ember',
-    scene: ['dragon', 'sky', 'stand', 'studio', '4:3'],
+    photo: 'dragon-azure-catalog',
   },
   comet: {
     name: '彗星 GT',
@@ -290,7 +289,7 @@ export const PRODUCTS: Record<string, Product> = {
     price: 1650,
     by: 'tetsu',
     version: '紅',
-    scene: ['car', 'crimson', 'stand', 'studio', '3:2'],
+    photo: 'car-crimson-catalog',
   },
   cometNavy: {
     name: '彗星 GT 夜行',
@@ -303,7 +302,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'tetsu',
     version: '夜行',
     versionOf: 'comet',
-    scene: ['car', 'navy', 'stand', 'studio', '3:2'],
+    photo: 'car-navy-catalog',
   },
   swift: {
     name: '疾風號',
@@ -314,7 +313,7 @@ export const PRODUCTS: Record<string, Product> = {
     year: 2024,
     price: 1890,
     by: 'joey',
-    scene: ['bike', 'black', 'stand', 'studio', '3:2'],
+    photo: 'bike-black-catalog',
   },
   halberd: {
     name: 'ISV Halberd',
@@ -325,7 +324,7 @@ export const PRODUCTS: Record<string, Product> = {
     year: 2025,
     price: 4200,
     by: 'oscar',
-    scene: ['ship', 'grey', 'run', 'studio', '16:9'],
+    photo: 'ship-grey-catalog',
   },
   scout: {
     name: '前線偵察兵',
@@ -337,7 +336,7 @@ export const PRODUCTS: Record<string, Product> = {
     price: 6200,
     by: 'vincent',
     version: '標準裝備',
-    scene: ['trooper', 'olive', 'stand', 'studio', '3:4'],
+    photo: 'trooper-olive-catalog',
   },
   scoutSnow: {
     name: '前線偵察兵 雪地裝備',
@@ -350,7 +349,7 @@ export const PRODUCTS: Record<string, Product> = {
     by: 'vincent',
     version: '雪地',
     versionOf: 'scout',
-    scene: ['trooper', 'ivory', 'guard', 'studio', '3:4'],
+    photo: 'trooper-ivory-catalog',
   },
 }
 

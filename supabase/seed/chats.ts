@@ -97,7 +97,7 @@ async function seedLines(tx: Queries, album: Album, conversation: string, chat: 
   const { lines, quietFor, lasted, unread = 0 } = chat
   const ids: string[] = []
   for (const [i, [who, body, extras = {}]] of lines.entries()) {
-    const photo = extras.photo && album.add('chat-images', who, extras.photo)
+    const photo = extras.photo ? album.add('chat-images', who, extras.photo) : null
     const { rows } = await tx.query<{ id: string }>(
       `insert into public.chat_messages (
          conversation_id, sender_id, body, reply_to_id, image_path, image_w, image_h, listing_id,

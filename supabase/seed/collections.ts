@@ -16,8 +16,8 @@ interface Piece {
   price?: number
   channel?: string
   note?: string
-  /** Which shot of the product the member took as a cover. */
-  shot?: number
+  /** The member's own cover. */
+  photo?: string
 }
 
 const MIKAS: Piece[] = [
@@ -28,7 +28,7 @@ const MIKAS: Piece[] = [
     price: 2050,
     channel: '月見堂官網',
     note: '右手手腕第二組比較緊，先加熱。',
-    shot: 3,
+    photo: 'girl-azure-window',
   },
   {
     status: 'owned',
@@ -37,9 +37,16 @@ const MIKAS: Piece[] = [
     price: 2180,
     channel: '朵拉團購',
     note: '表情件放在第二格抽屜。',
-    shot: 2,
+    photo: 'girl-rose-shelf',
   },
-  { status: 'owned', product: 'shion', box: '二手良好', price: 1700, channel: '光華商場', shot: 1 },
+  {
+    status: 'owned',
+    product: 'shion',
+    box: '二手良好',
+    price: 1700,
+    channel: '光華商場',
+    photo: 'girl-violet-night',
+  },
   {
     status: 'owned',
     product: 'mochi',
@@ -47,7 +54,7 @@ const MIKAS: Piece[] = [
     price: 1100,
     channel: '佩佩讓的',
     note: '盒損是貓，不是賣家。',
-    shot: 2,
+    photo: 'chibi-rose-desk',
   },
   { status: 'owned', product: 'popo', box: '全新未拆', price: 1280, channel: '模型店' },
   {
@@ -90,7 +97,7 @@ const MIKAS: Piece[] = [
     box: '二手良好',
     price: 2300,
     channel: '月見堂官網',
-    shot: 1,
+    photo: 'girl-ivory-shelf',
   },
 ]
 
@@ -142,17 +149,7 @@ export async function seedCollections(tx: Queries, album: Album): Promise<void> 
       item_id: piece.id,
       custom_name: piece.name ?? null,
       custom_brand: piece.brand ?? null,
-      photos:
-        piece.shot === undefined
-          ? []
-          : [
-              album.add(
-                'collection-images',
-                piece.owner,
-                PRODUCTS[piece.product!]!.scene,
-                piece.shot,
-              ),
-            ],
+      photos: piece.photo ? [album.add('collection-images', piece.owner, piece.photo)] : [],
       purchase_price: piece.price ?? null,
       purchase_channel: piece.channel ?? null,
       note: piece.note ?? null,

@@ -88,7 +88,7 @@ async function seedItems(tx: Queries, album: Album) {
       id: idOf('group order image', id),
       group_order_id: idOfOrder(order),
       item_id: id,
-      storage_path: album.add('group-order-images', order.organizer, item.scene).path,
+      storage_path: album.add('group-order-images', order.organizer, item.photo).path,
       sort_order: i,
     })),
   )

@@ -3,7 +3,6 @@ import type { Queries } from '../../dev/backend/database'
 import type { Album } from './album'
 import { idOfProduct, PRODUCTS } from './catalog'
 import { idOfMember } from './members'
-import type { Scene } from './pictures/scene'
 import { randomFrom } from './random'
 import { daysAgo, idOf, insertRows } from './rows'
 import { AUCTIONS } from './texts/auctions'
@@ -11,20 +10,17 @@ import { DEALS } from './texts/deals'
 import { BATCHES, LISTINGS } from './texts/listings'
 import { WANTED } from './texts/wanted'
 
-const sceneOf = (scene: Scene | undefined, product: string | undefined): Scene =>
-  scene ?? PRODUCTS[product!]!.scene
-
 const images = (
   album: Album,
   bucket: string,
   column: string,
-  things: { id: string; owner: string; scene: Scene; shots?: number }[],
+  things: { id: string; owner: string; photo: string; shots?: number }[],
 ) =>
-  things.flatMap(({ id, owner, scene, shots = 1 }) =>
+  things.flatMap(({ id, owner, photo, shots = 1 }) =>
     Array.from({ length: shots }, (_, shot) => ({
       id: idOf(bucket, `${id} ${shot}`),
       [column]: id,
-      storage_path: album.add(bucket, owner, scene, shot).path,
+      storage_path: album.add(bucket, owner, photo, shot).path,
       sort_order: shot,
     })),
   )
@@ -48,7 +44,7 @@ export async function seedMarket(tx: Queries, album: Album): Promise<void> {
       budget: wanted.budget ?? null,
       budget_negotiable: i % 2 === 0,
       condition: wanted.condition ?? null,
-      image_path: wanted.scene ? album.add('wanted-images', wanted.by, wanted.scene).path : null,
+      image_path: wanted.photo ? album.add('wanted-images', wanted.by, wanted.photo).path : null,
       trade_methods: wanted.meetup ? ['meetup', 'bank_transfer'] : ['seven_eleven_pay'],
       meetup_area: wanted.meetup ?? null,
       status: wanted.status ?? 'open',
@@ -106,7 +102,7 @@ async function seedListings(tx: Queries, album: Album) {
       LISTINGS.map((listing) => ({
         id: idOfListing(listing.key),
         owner: listing.seller,
-        scene: sceneOf(listing.scene, listing.product),
+        photo: listing.photo ?? PRODUCTS[listing.product!]!.photo,
         shots: listing.shots,
       })),
     ),
@@ -231,10 +227,10 @@ async function seedAuctions(tx: Queries, album: Album) {
       album,
       'auction-images',
       'auction_id',
-      auctions.map(({ key, seller, scene, shots }) => ({
+      auctions.map(({ key, seller, photo, shots }) => ({
         id: idOfAuction(key),
         owner: seller,
-        scene,
+        photo,
         shots,
       })),
     ),

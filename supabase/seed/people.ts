@@ -1,10 +1,6 @@
-import type { Scene } from './pictures/scene'
-
 /** Who lives in the demo community. Everybody signs in as `<name>@tandrelix.example`. */
 export interface Person {
   name: string
-  /** Whose head is on the avatar. */
-  portrait: Scene
   displayName: string
   bio: string
   city: string
@@ -28,7 +24,6 @@ export const SECOND_FACTOR = { name: 'vincent', secret: 'JBSWY3DPEHPK3PXPJBSWY3D
 export const PEOPLE: Person[] = [
   {
     name: 'mika',
-    portrait: ['chibi', 'sky', 'stand', 'studio', '1:1'],
     displayName: '米卡',
     bio: '窗邊自然光派。拍照五分鐘，收配件兩小時。貓叫麻糬，專長是把模型推下桌。',
     city: '台北市',
@@ -41,7 +36,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'ahao',
-    portrait: ['mecha', 'ivory', 'stand', 'studio', '1:1'],
     displayName: '阿豪的格納庫',
     bio: '高雄機庫長。滲線、舊化、再滲線。老婆問就說是去年買的。',
     city: '高雄市',
@@ -54,7 +48,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'pei',
-    portrait: ['chibi', 'ivory', 'stand', 'window', '1:1'],
     displayName: '佩佩 🍡',
     bio: '小小人的小小日子。用黏土做吃的，不能吃，試過了。',
     city: '台中市',
@@ -66,7 +59,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'vincent',
-    portrait: ['trooper', 'olive', 'stand', 'studio', '1:1'],
     displayName: '老文',
     bio: '1/6 收藏二十年，防潮箱比衣櫃大。出清品都有實拍與瑕疵說明，歡迎慢慢問。',
     city: '新竹市',
@@ -77,7 +69,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'dora',
-    portrait: ['chibi', 'gold', 'stand', 'studio', '1:1'],
     displayName: '朵拉開團中',
     bio: '團購、併單、算運費。匯款請備註暱稱，拜託，真的拜託。',
     city: '台南市',
@@ -89,7 +80,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'joey',
-    portrait: ['chibi', 'navy', 'stand', 'shore', '1:1'],
     displayName: '阿喬',
     bio: '帶模型淋雨的人。',
     city: '基隆市',
@@ -101,7 +91,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'rex',
-    portrait: ['kaiju', 'olive', 'guard', 'studio', '1:1'],
     displayName: '怪獸係數999',
     bio: '吼——————（中譯：你好，我收藏怪獸）',
     city: '桃園市',
@@ -113,7 +102,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'akira',
-    portrait: ['mecha', 'black', 'stand', 'city', '1:1'],
     displayName: 'アキラ｜光の実験室',
     bio: '台北在住。ライト1灯でどこまで行けるか試しています。設定はだいたいキャプションに書きます。',
     city: '台北市',
@@ -125,7 +113,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'haru',
-    portrait: ['girl', 'rose', 'stand', 'forest', '1:1'],
     displayName: 'はる',
     bio: 'フィギュアと季節の写真。風になびく髪が好き。ゆっくり更新です🌸',
     city: '新北市',
@@ -136,7 +123,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'tetsu',
-    portrait: ['car', 'crimson', 'stand', 'studio', '1:1'],
     displayName: '鉄さん',
     bio: '車、合金、古い玩具。磨けば光る。',
     city: '台中市',
@@ -147,7 +133,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'yuna',
-    portrait: ['chibi', 'crimson', 'stand', 'snow', '1:1'],
     displayName: 'ゆな＠雪待ち',
     bio: '宜蘭の山のそばでジオラマを作っています。重曹の雪と本物の苔。写真に短いお話をつけるのが趣味。',
     city: '宜蘭縣',
@@ -158,7 +143,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'kit',
-    portrait: ['trooper', 'grey', 'stand', 'desert', '1:1'],
     displayName: 'Kit Marlow',
     bio: 'Moved to Taipei with two suitcases. One was figures. Six-inch scale, ten-inch problems.',
     city: '台北市',
@@ -170,7 +154,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'sable',
-    portrait: ['knight', 'black', 'stand', 'ruin', '1:1'],
     displayName: 'Sable',
     bio: 'Knights, dragons, candlelight. Every photo is the last page of a book I never finished.',
     city: '花蓮縣',
@@ -181,7 +164,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'nori',
-    portrait: ['chibi', 'mint', 'stand', 'desk', '1:1'],
     displayName: 'Nori paints',
     bio: 'Painter of very small eyebrows. Commissions closed until I finish the pile (never).',
     city: '台東縣',
@@ -192,7 +174,6 @@ export const PEOPLE: Person[] = [
   },
   {
     name: 'oscar',
-    portrait: ['trooper', 'sky', 'stand', 'city', '1:1'],
     displayName: 'Oscar 🚀',
     bio: 'Spaceships on wires. Former engineer, current glue victim. Ask me about LEDs.',
     city: '新北市',
@@ -208,7 +189,6 @@ export const HOUSE_ACCOUNTS: (Person & { id: string })[] = [
   {
     id: OFFICIAL_ID,
     name: 'tandrelix',
-    portrait: ['mecha', 'gold', 'stand', 'studio', '1:1'],
     displayName: '雲櫃手記官方',
     bio: '雲櫃手記的官方帳號。問題回報、功能建議，歡迎私訊。',
     city: '台北市',
@@ -220,7 +200,6 @@ export const HOUSE_ACCOUNTS: (Person & { id: string })[] = [
   {
     id: NEWS_ID,
     name: 'tandrelix_news',
-    portrait: ['chibi', 'violet', 'stand', 'studio', '1:1'],
     displayName: '雲櫃情報',
     bio: '新品、再販、展覽，一天看一眼就夠。',
     city: '台北市',

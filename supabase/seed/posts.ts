@@ -78,7 +78,7 @@ export async function seedPosts(tx: Queries, album: Album): Promise<void> {
     'public.post_images',
     POSTS.flatMap((post) =>
       Array.from({ length: post.shots ?? 1 }, (_, shot) => {
-        const { path, width, height } = album.add('post-images', post.author, post.scene, shot)
+        const { path, width, height } = album.add('post-images', post.author, post.photo, shot)
         return { post_id: post.id, storage_path: path, width, height, sort_order: shot }
       }),
     ),
@@ -194,7 +194,7 @@ function commentsOn(post: Post, random: Random): Comment[] {
   )
   for (const { name, language } of random.some(quiet, random.whole(0, talk.length ? 1 : 3))) {
     const remarks = REMARKS[language]
-    const fitting = [...(remarks.any ?? []), ...(remarks[post.scene[0]] ?? [])]
+    const fitting = [...remarks.any!, ...(remarks[post.photo.split('-')[0]!] ?? [])]
     const unused = fitting.filter((text) => !talk.some(([, said]) => said === text))
     talk.push([name, random.pick(unused)])
   }

@@ -1,12 +1,9 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
 
 import { NEWCOMER, PEOPLE } from './people'
-
-// The first start draws all pictures.
-const START = 300_000
 
 let backend: TestBackend
 let mika: Client
@@ -16,7 +13,7 @@ const signIn = (name: string) => backend.signUp(`${name}@tandrelix.example`)
 beforeAll(async () => {
   backend = await startBackend(['--memory'])
   mika = (await signIn('mika')).client
-}, START)
+}, START_TIMEOUT)
 afterAll(() => backend?.close())
 
 test('members sign in to finished profiles, and the newcomer to none', async () => {

@@ -1,12 +1,10 @@
-import type { Scene } from '../pictures/scene'
-
 /** `[who, what, more]` */
 export type Line = [string, string, LineExtras?]
 
 export interface LineExtras {
   /** How many lines above the answered one stands. */
   answers?: number
-  photo?: Scene
+  photo?: string
   /** A key of the listings. */
   listing?: string
   /** `[author, words of the text]` */
@@ -36,7 +34,7 @@ export interface Group extends Chat {
   isPublic?: boolean
   isOpen?: boolean
   isFeatured?: boolean
-  picture: Scene
+  picture: string
   code?: string
 }
 
@@ -51,11 +49,7 @@ export const DIRECT: (Chat & { with: [string, string] })[] = [
       ['mika', '謝謝！！我昨天五點就醒了等光，結果睡著錯過十分鐘'],
       ['haru', '（笑）光は待ってくれませんね'],
       ['mika', '週末要不要一起去淡水拍？聽說日落大概五點十分'],
-      [
-        'haru',
-        '行きたいです！空音ちゃんも連れて行きます',
-        { photo: ['girl', 'sky', 'wave', 'shore', '4:5'] },
-      ],
+      ['haru', '行きたいです！空音ちゃんも連れて行きます', { photo: 'girl-azure-dunes' }],
       ['mika', '她準備好了 😂 我帶反光板跟兩把小傘'],
       ['haru', '風が強そうなので、支柱も二本持っていきます'],
       ['haru', '土曜日、三時に駅で。たのしみ〜'],
@@ -148,7 +142,7 @@ export const GROUPS: Group[] = [
     asking: ['oscar', 'rex'],
     isPublic: true,
     isFeatured: true,
-    picture: ['girl', 'sky', 'run', 'shore', '1:1'],
+    picture: 'girl-azure-waves',
     code: 'MWNDW234',
     quietFor: 0.9,
     lasted: 44,
@@ -161,7 +155,7 @@ export const GROUPS: Group[] = [
       ['mika', '氣象說晴天欸'],
       ['joey', '我會去，所以會下雨。'],
       ['pei', '那我做雨天限定糰子！', { answers: 1 }],
-      ['haru', '先週の写真、現像できました', { photo: ['girl', 'rose', 'run', 'shore', '4:3'] }],
+      ['haru', '先週の写真、現像できました', { photo: 'girl-rose-shore' }],
       ['mika', '天啊這張！！可以放社團封面嗎'],
       ['haru', 'もちろんです🌸'],
       ['kit', 'wrong chat sorry', { isRecalled: true }],
@@ -175,7 +169,7 @@ export const GROUPS: Group[] = [
     key: 'surprise',
     name: '豪哥生日驚喜（噓）',
     members: ['dora', 'mika', 'tetsu', 'vincent', 'oscar'],
-    picture: ['box', 'crimson', 'stand', 'studio', '1:1'],
+    picture: 'box-crimson-studio',
     quietFor: 5,
     lasted: 60,
     lines: [
@@ -195,7 +189,7 @@ export const GROUPS: Group[] = [
     description: '吼。（申請加入請回答：你最喜歡哪一種腳印？）',
     members: ['rex', 'nori', 'ahao', 'dora'],
     isPublic: true,
-    picture: ['kaiju', 'olive', 'stand', 'city', '1:1'],
+    picture: 'kaiju-olive-city',
     quietFor: 11,
     lasted: 30,
     lines: [
@@ -212,7 +206,7 @@ export const GROUPS: Group[] = [
     members: ['tetsu', 'joey', 'oscar', 'akira'],
     isPublic: true,
     isOpen: true,
-    picture: ['car', 'crimson', 'stand', 'studio', '1:1'],
+    picture: 'car-crimson-catalog',
     quietFor: 28,
     lasted: 40,
     lines: [
@@ -228,11 +222,11 @@ export const GROUPS: Group[] = [
     description: 'Post a photo, the next person writes the first line of its story.',
     members: ['sable', 'yuna', 'kit'],
     invited: ['mika'],
-    picture: ['knight', 'black', 'stand', 'snow', '1:1'],
+    picture: 'knight-black-snow',
     quietFor: 16,
     lasted: 20,
     lines: [
-      ['sable', 'Your turn.', { photo: ['knight', 'gold', 'guard', 'ruin', '4:5'] }],
+      ['sable', 'Your turn.', { photo: 'knight-gold-ruin' }],
       ['yuna', '「その鎧は、三代前から少しだけ大きい」'],
       ['kit', 'I had "Does this come in medium?" but hers is better.'],
     ],

@@ -4,8 +4,8 @@ export const CHINESE_POSTS: PostTexts = {
   mika: [
     {
       text: '早上八點十分，這個窗戶只會亮二十分鐘。\n今天終於沒有賴床 ☀️\n\n#自然光 #擺拍 #窗邊小日子',
-      scene: ['girl', 'sky', 'sit', 'window', '4:5'],
-      shots: 4,
+      photo: 'girl-azure-window',
+      shots: 3,
       categories: ['figma'],
       scale: '1/12',
       items: ['sora'],
@@ -19,7 +19,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '麻糬又把她推下去了。\n第三次。\n我已經開始懷疑這是一種收藏方式。\n\n#貓奴日常',
-      scene: ['chibi', 'rose', 'wave', 'desk', '1:1'],
+      photo: 'chibi-rose-desk',
       categories: ['nendoroid'],
       items: ['mochi'],
       talk: [
@@ -30,7 +30,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '想拍「剛下課、還不想回家」的感覺。\n裙襬是用吹風機最弱的那一段吹的，吹了四十幾張才有一張肯配合。\n\n光：窗光＋右邊一張白卡\n鏡頭：50mm f/2.8\n\n#擺拍技巧 #figma',
-      scene: ['girl', 'navy', 'run', 'city', '4:5'],
+      photo: 'girl-navy-city',
       shots: 3,
       categories: ['figma'],
       scale: '1/12',
@@ -45,8 +45,8 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '小羽到貨！盒子比想像中大，人比想像中更可愛。\n關節偏緊，用吹風機溫熱再動比較安心。表情件多到需要一個抽屜。\n\n#開箱',
-      scene: ['box', 'rose', 'stand', 'desk', '4:3'],
-      shots: 4,
+      photo: 'box-rose-desk',
+      shots: 3,
       type: 'unbox',
       categories: ['megamidevice'],
       items: ['kohane'],
@@ -59,7 +59,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '問一下大家：\n你們的地台灰塵都怎麼清？我用化妝刷，可是草粉會跟著一起離開我。\n\n#求救',
-      scene: ['girl', 'mint', 'kneel', 'forest', '3:2'],
+      photo: 'girl-mint-meadow',
       categories: ['miniature'],
       talk: [
         ['yuna', 'カメラ用のブロアーを斜めから。刷毛は草が泣きます'],
@@ -70,7 +70,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '夜晚版本。全部只用一支手電筒加一張藍色玻璃紙，總成本 12 元。\n\n#一燈到底 #夜景',
-      scene: ['girl', 'violet', 'guard', 'city', '2:3'],
+      photo: 'girl-violet-night',
       shots: 2,
       categories: ['figma'],
       scale: '1/12',
@@ -79,8 +79,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '搬家整理到五年前的第一張擺拍，構圖糟、對焦糟、開心是真的。\n重新拍一次同一個姿勢，送給那時候的自己。',
-      scene: ['girl', 'rose', 'wave', 'studio', '4:5'],
-      shots: 2,
+      photo: 'girl-rose-studio',
       categories: ['nendoroid'],
       talk: [
         ['vincent', '這篇要留著，五年後再拍一次'],
@@ -92,8 +91,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '換櫃整理，這隻讓給會好好疼她的人。只拆檢過、配件齊，附原廠防塵袋。台北可面交，順便交換貓照片。',
-      scene: ['girl', 'ivory', 'stand', 'shelf', '3:4'],
-      shots: 2,
+      photo: 'girl-ivory-shelf',
       categories: ['figma'],
       scale: '1/12',
       items: ['soraWinter'],
@@ -101,13 +99,13 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '雨停之後的三分鐘。',
-      scene: ['girl', 'sky', 'stand', 'shore', '16:9'],
+      photo: 'girl-azure-beach',
       categories: ['figma'],
       shelf: '放學後',
     },
     {
       text: '練習稿，先放自己頁面。光還是太硬，明天再來。',
-      scene: ['girl', 'gold', 'sit', 'studio', '4:5'],
+      photo: 'girl-gold-studio',
       categories: ['figma'],
       isProfileOnly: true,
     },
@@ -115,8 +113,8 @@ export const CHINESE_POSTS: PostTexts = {
   ahao: [
     {
       text: '白隼一型，完成。\n\n從剪料到最後一層消光：五十三天。\n滲線用了三種灰，因為第一種太黑、第二種太乖。\n膝蓋的警告標誌是 0.8mm 的字，我已經不年輕了。\n\n#素組是什麼 #滲線 #機庫日誌',
-      scene: ['mecha', 'ivory', 'aim', 'studio', '4:5'],
-      shots: 5,
+      photo: 'mecha-ivory-studio',
+      shots: 3,
       categories: ['gunpla', 'thirtymm'],
       scale: '1/144',
       items: ['hakujun'],
@@ -132,7 +130,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '出擊前最後檢查。\n（背景是紙箱，霧是加濕器，老婆在旁邊問晚餐要吃什麼。）',
-      scene: ['mecha', 'crimson', 'kneel', 'ruin', '16:9'],
+      photo: 'mecha-crimson-ruin',
       shots: 2,
       categories: ['gunpla'],
       scale: '1/144',
@@ -145,8 +143,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '舊化教學懶人包：\n1. 海綿沾深棕，先在紙上拍到快沒顏色\n2. 只拍邊角，機體會撞到的地方才會掉漆\n3. 掉漆下緣點一點淺色，立刻有厚度\n4. 停手。真的，停手。\n\n第四步我到現在還沒學會。\n\n#舊化 #模型技巧',
-      scene: ['mecha', 'olive', 'guard', 'desert', '1:1'],
-      shots: 3,
+      photo: 'mecha-olive-desert',
       categories: ['gunpla', 'hexagear'],
       scale: '1/100',
       shelf: '完成品',
@@ -158,14 +155,13 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '赤嶺重裝機的背包重到會後仰，解法：腳底塞兩顆釣魚鉛錘。\n物理問題就用物理解決。',
-      scene: ['mecha', 'crimson', 'stand', 'desk', '3:4'],
-      shots: 2,
+      photo: 'mecha-crimson-desk',
       categories: ['thirtymm'],
       items: ['akamine'],
     },
     {
       text: '斬。',
-      scene: ['mecha', 'navy', 'slash', 'city', '4:5'],
+      photo: 'mecha-navy-city',
       shots: 2,
       categories: ['gunpla'],
       scale: '1/144',
@@ -178,29 +174,27 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '雪地迷彩實驗。牙膏、小蘇打、滿地都是。\n拍完家裡有薄荷味。\n\n#場景',
-      scene: ['mecha', 'ivory', 'run', 'snow', '3:2'],
-      shots: 2,
+      photo: 'mecha-ivory-snow',
       categories: ['gunpla'],
       scale: '1/144',
       talk: [['yuna', '歯磨き粉！香りつきジオラマですね']],
     },
     {
       text: '這台出清，因為機庫（書桌）已滿。水口都磨過，滲線完成，右手腕稍鬆可補膠。高雄面交或寄送。',
-      scene: ['mecha', 'copper', 'stand', 'shelf', '1:1'],
-      shots: 2,
+      photo: 'mecha-copper-shelf',
       categories: ['gunpla'],
       scale: '1/100',
       price: 1450,
     },
     {
       text: '同一台機體，三種天氣。你們喜歡哪一張？我喜歡第二張，我老婆喜歡我去洗碗。',
-      scene: ['mecha', 'sky', 'leap', 'shore', '4:5'],
+      photo: 'mecha-azure-shore',
       shots: 3,
       categories: ['hexagear'],
     },
     {
       text: '今天份的地台：壞掉的街。瓦片是把石膏倒在烤盤紙上敲碎的，很紓壓，推薦。',
-      scene: ['trooper', 'olive', 'aim', 'ruin', '4:3'],
+      photo: 'trooper-olive-rubble',
       shots: 2,
       categories: ['hexagear', 'joytoy'],
       scale: '1/18',
@@ -211,8 +205,8 @@ export const CHINESE_POSTS: PostTexts = {
   pei: [
     {
       text: '麻糬店長今日營業中 🍡\n\n菜單：紅豆湯、三色糰子、還有不能點的我。\n全部輕黏土手捏，糰子直徑 4mm，籤子是牙刷毛！\n\n#袖珍 #微縮食物',
-      scene: ['chibi', 'ivory', 'wave', 'window', '1:1'],
-      shots: 4,
+      photo: 'chibi-ivory-window',
+      shots: 3,
       categories: ['nendoroid', 'miniature'],
       items: ['mochi'],
       isPinned: true,
@@ -227,8 +221,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '今天帶波波去公園探險 🌿\n路人阿姨問我在拍什麼，我說我女兒。\n阿姨：好小喔。',
-      scene: ['chibi', 'mint', 'run', 'forest', '4:5'],
-      shots: 3,
+      photo: 'chibi-mint-forest',
       categories: ['nendoroid'],
       items: ['popo'],
       talk: [
@@ -239,15 +232,14 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '下雪了！（麵粉）（掃了一小時）',
-      scene: ['chibi', 'crimson', 'wave', 'snow', '1:1'],
-      shots: 2,
+      photo: 'chibi-crimson-snow',
       categories: ['nendoroid'],
       shelf: '小小店',
     },
     {
       text: '雨衣版店長開箱～～ 黃色雨衣是軟膠的，摸起來像小鴨 🦆\n附一把會開合的傘，開合處很細，要輕輕來！',
-      scene: ['box', 'gold', 'stand', 'desk', '1:1'],
-      shots: 3,
+      photo: 'box-gold-desk',
+      shots: 2,
       type: 'unbox',
       categories: ['nendoroid'],
       items: ['mochiRain'],
@@ -258,8 +250,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '小小書店的燈終於亮了，用的是手機殼拆下來的 LED。\n店員說今天只賣詩集。',
-      scene: ['chibi', 'navy', 'sit', 'shelf', '4:5'],
-      shots: 2,
+      photo: 'chibi-navy-shelf',
       categories: ['miniature', 'nendoroid'],
       type: 'scene',
       shelf: '小小店',
@@ -267,7 +258,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '有人也覺得小比例的椅子最難做嗎？\n四隻腳永遠有一隻有自己的想法。',
-      scene: ['chibi', 'sky', 'sit', 'studio', '4:3'],
+      photo: 'chibi-azure-studio',
       categories: ['miniature'],
       talk: [
         ['yuna', 'わかります。三本脚の椅子に逃げました'],
@@ -277,14 +268,13 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '夏日祭典特輯 🎆 浴衣是舊手帕改的，煙火是睫毛膏刷子加閃粉的長曝，不要問我怎麼想到的。',
-      scene: ['chibi', 'rose', 'wave', 'city', '3:4'],
-      shots: 3,
+      photo: 'chibi-rose-city',
       categories: ['nendoroid'],
       items: ['mochiFestival'],
     },
     {
       text: '打烊後的小小電影院 🎬 今晚播的是兔子。觀眾：兩位。爆米花：一顆，一起吃。',
-      scene: ['chibi', 'violet', 'sit', 'city', '4:5'],
+      photo: 'chibi-violet-city',
       categories: ['nendoroid'],
       videos: ['aqz-KE-bpKQ'],
     },
@@ -292,8 +282,8 @@ export const CHINESE_POSTS: PostTexts = {
   vincent: [
     {
       text: '收藏紀錄 No.214\n\n前線偵察兵，1/6。布料是真的帆布，背帶可調，扣具是金屬件。二十年前的我會以為這是電影道具。\n\n保存建議：防潮箱 45–50%，避免直射光，軟膠件不要長時間貼合。\n\n#兵人 #六分之一',
-      scene: ['trooper', 'olive', 'stand', 'studio', '3:4'],
-      shots: 5,
+      photo: 'trooper-olive-catalog',
+      shots: 3,
       categories: ['damtoys', 'threezero'],
       scale: '1/6',
       items: ['scout'],
@@ -308,8 +298,8 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '冬季裝備對照。左為夏裝，右為雪地裝。很多人問手套能不能換：可以，但請先加熱。',
-      scene: ['trooper', 'ivory', 'aim', 'snow', '4:3'],
-      shots: 3,
+      photo: 'trooper-ivory-snow',
+      shots: 2,
       categories: ['damtoys'],
       scale: '1/6',
       items: ['scoutSnow'],
@@ -317,8 +307,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '出清第一批，共三件，細節見照片。此件盒況九成，披風有一處壓痕，蒸氣可消。不議價，但會包得很好。',
-      scene: ['knight', 'navy', 'stand', 'shelf', '3:4'],
-      shots: 3,
+      photo: 'knight-navy-shelf',
       categories: ['threezero'],
       scale: '1/6',
       price: 6800,
@@ -329,8 +318,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '新櫃子到位。花了一個週末調層板高度，差 8mm，天線就會頂到。\n收藏到最後，都是在收藏尺寸。',
-      scene: ['mecha', 'grey', 'stand', 'shelf', '4:3'],
-      shots: 2,
+      photo: 'mecha-grey-shelf',
       categories: ['threezero', 'metal_build'],
       shelf: '1/6 陳列',
       talk: [
@@ -340,7 +328,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '請教各位：皮革類配件的保養，大家用什麼？我目前用少量的綿羊油，半年一次。',
-      scene: ['trooper', 'copper', 'sit', 'desk', '3:2'],
+      photo: 'trooper-copper-desk',
       categories: ['hottoys'],
       scale: '1/6',
       talk: [
@@ -350,8 +338,8 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '夜間巡邏。色溫 3200K 對 5600K，冷暖各一燈，臉就立體了。',
-      scene: ['trooper', 'black', 'guard', 'city', '4:5'],
-      shots: 3,
+      photo: 'trooper-black-city',
+      shots: 2,
       categories: ['damtoys'],
       scale: '1/6',
       items: ['scout'],
@@ -359,8 +347,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '沙漠裝終於湊齊。護目鏡等了十一個月。',
-      scene: ['trooper', 'copper', 'run', 'desert', '16:9'],
-      shots: 2,
+      photo: 'trooper-copper-desert',
       categories: ['damtoys'],
       scale: '1/6',
     },
@@ -368,7 +355,7 @@ export const CHINESE_POSTS: PostTexts = {
   dora: [
     {
       text: '🔔 本週進度報告\n✅ 白隼團：到倉，週五開始寄\n✅ 雨衣店長團：補款連結已發\n⏳ 岩甲獸團：船還在海上，牠會游泳，不用擔心\n\n匯款請備註暱稱！！上週有三位「王先生」。\n\n#團購',
-      scene: ['box', 'sky', 'stand', 'desk', '4:3'],
+      photo: 'box-azure-desk',
       shots: 2,
       categories: ['other'],
       isPinned: true,
@@ -381,22 +368,20 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '團主的福利：可以先玩。\n這次的戰機人手掌是獨立關節，五根手指都會動，我先把手指全部動一遍再封箱（沒有，這是我自己的）。',
-      scene: ['mecha', 'ivory', 'wave', 'desk', '1:1'],
-      shots: 3,
+      photo: 'mecha-ivory-desk',
       categories: ['thirtymm'],
       items: ['hakujun'],
       type: 'unbox',
     },
     {
       text: '算運費算到一半決定去拍照。效率很差，心情很好。',
-      scene: ['girl', 'mint', 'leap', 'forest', '4:5'],
+      photo: 'girl-mint-forest',
       shots: 2,
       categories: ['figurerise'],
     },
     {
       text: '小隊集合！同一團一起到的，站在一起突然很感動。\n五個人，運費只算一次。這就是友情。',
-      scene: ['trooper', 'mint', 'aim', 'ruin', '16:9'],
-      shots: 2,
+      photo: 'trooper-mint-ruin',
       categories: ['joytoy'],
       scale: '1/18',
       items: ['scout'],
@@ -407,7 +392,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '下一團想開什麼？留言許願，滿十票我就去問廠商。\n（上次許願「便宜一點」的那位，廠商說不行。）',
-      scene: ['knight', 'gold', 'wave', 'studio', '1:1'],
+      photo: 'knight-gold-studio',
       categories: ['other'],
       talk: [
         ['sable', 'Dragons. Any dragon.'],
@@ -420,8 +405,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '整理倉庫發現多一台，當作送自己的生日禮物。會計部門（也是我）已核准。',
-      scene: ['car', 'crimson', 'stand', 'city', '16:9'],
-      shots: 2,
+      photo: 'car-crimson-city',
       categories: ['other'],
       scale: '1/24',
       items: ['comet'],
@@ -430,7 +414,7 @@ export const CHINESE_POSTS: PostTexts = {
   joey: [
     {
       text: '基隆，雨。\n\n他說不用撐傘。',
-      scene: ['trooper', 'black', 'stand', 'shore', '2:3'],
+      photo: 'trooper-black-shore',
       shots: 2,
       categories: ['mafex'],
       scale: '1/12',
@@ -443,7 +427,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '等浪。\n第四十一個浪才對。鞋子也濕了。',
-      scene: ['bike', 'black', 'run', 'shore', '16:9'],
+      photo: 'bike-black-shore',
       shots: 2,
       categories: ['shf'],
       scale: '1/12',
@@ -455,21 +439,19 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '躍。',
-      scene: ['knight', 'black', 'leap', 'desert', '4:5'],
-      shots: 3,
+      photo: 'knight-black-desert',
       categories: ['shf'],
       scale: '1/12',
     },
     {
       text: '凌晨四點的山路。車燈是我機車的車燈，風是真的風。',
-      scene: ['bike', 'crimson', 'run', 'forest', '3:2'],
+      photo: 'bike-crimson-forest',
       categories: ['shf'],
       items: ['swift'],
     },
     {
       text: '外拍裝備清單，有人問就整理一下：\n\n・小鋼夾 ×4（固定腳）\n・透明支架 ×2\n・噴瓶（雨）\n・黑傘（擋光，也擋雨）\n・備用襪子\n\n最後一項最重要。\n\n#外拍 #擺拍技巧',
-      scene: ['trooper', 'navy', 'kneel', 'forest', '4:5'],
-      shots: 3,
+      photo: 'trooper-navy-forest',
       categories: ['mafex', 'figma'],
       talk: [
         ['kit', 'Socks. Learned this the hard way at Yehliu.'],
@@ -478,12 +460,12 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '回家。',
-      scene: ['trooper', 'copper', 'stand', 'desert', '1.91:1'],
+      photo: 'trooper-copper-dunes',
       categories: ['mafex'],
     },
     {
       text: '海邊借光。太陽還有兩分鐘。',
-      scene: ['girl', 'crimson', 'run', 'shore', '4:5'],
+      photo: 'girl-crimson-shore',
       shots: 2,
       categories: ['figma'],
     },
@@ -491,7 +473,7 @@ export const CHINESE_POSTS: PostTexts = {
   rex: [
     {
       text: '吼！！！！！！！！\n\n（岩甲獸登陸，市民請往北，便利商店照常營業）\n\n#怪獸 #特攝風',
-      scene: ['kaiju', 'olive', 'stand', 'city', '4:5'],
+      photo: 'kaiju-olive-city',
       shots: 3,
       categories: ['godzilla', 'shm'],
       scale: '無比例',
@@ -506,8 +488,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '熔岩版！！眼睛跟背鰭是透明件，後面塞一顆鑰匙圈燈就變末日。',
-      scene: ['kaiju', 'crimson', 'guard', 'ruin', '3:2'],
-      shots: 3,
+      photo: 'kaiju-crimson-ruin',
       categories: ['shm', 'godzilla'],
       items: ['garudonLava'],
       talk: [
@@ -517,7 +498,7 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '怪獸也需要海邊假期。牠沒有踩到任何人的沙堡，我有監督。',
-      scene: ['kaiju', 'mint', 'wave', 'shore', '1:1'],
+      photo: 'kaiju-mint-shore',
       categories: ['godzilla'],
       talk: [
         ['haru', 'かわいい（怪獣なのに）'],
@@ -526,20 +507,19 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '媽媽說房間太亂。\n媽媽，這是災後現場，這是藝術。',
-      scene: ['kaiju', 'grey', 'stand', 'desk', '4:3'],
-      shots: 2,
+      photo: 'kaiju-grey-desk',
       categories: ['ultraman'],
     },
     {
       text: '雪山遭遇戰！霧氣是熱水壺，拍三張就要擦一次鏡頭。',
-      scene: ['kaiju', 'sky', 'guard', 'snow', '16:9'],
+      photo: 'kaiju-azure-snow',
       shots: 2,
       categories: ['shm'],
       type: 'scene',
     },
     {
       text: '有沒有人要收小隻的？重複買到了（不要問），盒子有凹，怪獸本人心情很好。',
-      scene: ['kaiju', 'copper', 'stand', 'shelf', '1:1'],
+      photo: 'kaiju-copper-shelf',
       categories: ['godzilla'],
       price: 900,
     },
@@ -547,7 +527,7 @@ export const CHINESE_POSTS: PostTexts = {
   tandrelix: [
     {
       text: '歡迎來到雲櫃手記 👋\n\n三件可以先做的事：\n1. 追蹤幾位你喜歡的玩家\n2. 把第一件收藏放進「收藏」\n3. 發一張照片，手機拍的就很好\n\n有任何問題，私訊這個帳號就找得到我們。',
-      scene: ['chibi', 'gold', 'wave', 'studio', '1:1'],
+      photo: 'chibi-gold-studio',
       categories: ['other'],
       isPinned: true,
       talk: [
@@ -557,25 +537,25 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '活動「夜間出動」投票中！每人五票，投給你心中最會發光的那張。\n\n結果公布前都可以改票，慢慢看。',
-      scene: ['mecha', 'gold', 'guard', 'city', '16:9'],
+      photo: 'mecha-gold-city',
       categories: ['other'],
     },
   ],
   tandrelix_news: [
     {
       text: '【新品】星港模型公開「白隼 一型 夜間迷彩版」，追加夜視組件與新水貼。預購到月底，預計明年第二季出貨。',
-      scene: ['mecha', 'navy', 'guard', 'studio', '16:9'],
+      photo: 'mecha-navy-studio',
       categories: ['thirtymm'],
       items: ['hakujunNight'],
     },
     {
       text: '【展覽】台北微縮模型展本週末開跑，八十個攤位、三場舊化示範。票券現場購買，停車位不多，建議搭捷運。',
-      scene: ['chibi', 'mint', 'wave', 'shelf', '16:9'],
+      photo: 'chibi-mint-shelf',
       categories: ['miniature'],
     },
     {
       text: '【再販】月見堂「空色少女 空音」確定再販，臉部印刷更新，附贈新支架。上次沒搶到的人，這次設鬧鐘。',
-      scene: ['girl', 'sky', 'stand', 'studio', '16:9'],
+      photo: 'girl-azure-studio',
       categories: ['figma'],
       items: ['sora'],
       talk: [
@@ -585,14 +565,14 @@ export const CHINESE_POSTS: PostTexts = {
     },
     {
       text: '【新品】IRONLEAF 的翼龍「Emberwing」公開上色樣品，翼展 42 公分。請先量櫃子，再按下單。',
-      scene: ['dragon', 'crimson', 'stand', 'studio', '1.91:1'],
+      photo: 'dragon-crimson-studio',
       categories: ['mythiclegions'],
       items: ['ember'],
       talk: [['sable', 'I measured the shelf. I bought a new shelf.']],
     },
     {
       text: '【情報】北辰工房預告一款 1/24 的復古跑車，車門、引擎蓋可開，輪胎為真橡膠。價格下週公布。',
-      scene: ['car', 'navy', 'stand', 'studio', '16:9'],
+      photo: 'car-navy-studio',
       categories: ['other'],
       items: ['cometNavy'],
     },

@@ -4,7 +4,7 @@ export const ENGLISH_POSTS: PostTexts = {
   kit: [
     {
       text: 'He said "cover me". Nobody covered him. There are only two of them.\n\n#toyphotography #sixinch',
-      scene: ['trooper', 'olive', 'run', 'ruin', '4:5'],
+      photo: 'trooper-olive-ruin',
       shots: 3,
       categories: ['gijoe'],
       scale: '6吋',
@@ -19,8 +19,8 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'My landlord asked what was in the big box. I said "heritage".',
-      scene: ['box', 'navy', 'stand', 'desk', '4:3'],
-      shots: 3,
+      photo: 'box-navy-desk',
+      shots: 2,
       type: 'unbox',
       categories: ['mezco'],
       scale: '1/12',
@@ -31,8 +31,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Rooftop, 11 pm, one phone light and a red plastic bag from the fruit stall.\n\nTotal budget: one guava.',
-      scene: ['knight', 'crimson', 'guard', 'city', '2:3'],
-      shots: 3,
+      photo: 'knight-crimson-city',
       categories: ['marvel_legends'],
       scale: '6吋',
       shelf: 'Bad plans',
@@ -43,7 +42,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Question for people with self-control: how many preorders is "a few"?',
-      scene: ['trooper', 'grey', 'sit', 'desk', '1:1'],
+      photo: 'trooper-grey-desk',
       categories: ['gijoe'],
       talk: [
         ['nori', 'However many you have, minus the ones you forgot.'],
@@ -54,14 +53,13 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'First attempt at a jumping shot without wires: I threw him. Forty times. He is fine. The lamp is not.',
-      scene: ['knight', 'navy', 'leap', 'studio', '4:5'],
-      shots: 2,
+      photo: 'knight-navy-studio',
       categories: ['marvel_legends'],
       scale: '6吋',
     },
     {
       text: 'Selling my spare trooper. Tight joints, all accessories, one owner who talked to him a bit much. Taipei main station works.',
-      scene: ['trooper', 'navy', 'stand', 'shelf', '1:1'],
+      photo: 'trooper-navy-shelf',
       shots: 2,
       categories: ['gijoe'],
       scale: '6吋',
@@ -69,8 +67,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Sunday patrol.',
-      scene: ['bike', 'olive', 'run', 'desert', '16:9'],
-      shots: 2,
+      photo: 'bike-olive-desert',
       categories: ['gijoe'],
       shelf: 'Bad plans',
     },
@@ -78,8 +75,8 @@ export const ENGLISH_POSTS: PostTexts = {
   sable: [
     {
       text: 'The bridge fell in spring. He has been standing on his side of it ever since.\n\nCandle behind, cold window light in front. The smoke is incense, sandalwood, because a knight has standards.\n\n#darkfantasy #toyphotography',
-      scene: ['knight', 'black', 'stand', 'ruin', '4:5'],
-      shots: 4,
+      photo: 'knight-black-ruin',
+      shots: 3,
       categories: ['mythiclegions'],
       scale: '1/12',
       items: ['oakBlack'],
@@ -94,8 +91,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Every dragon was once told it was too big for the shelf.',
-      scene: ['dragon', 'crimson', 'guard', 'ruin', '3:2'],
-      shots: 3,
+      photo: 'dragon-crimson-ruin',
       categories: ['mythiclegions', 'dnd'],
       items: ['ember'],
       shelf: 'The long war',
@@ -107,8 +103,8 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Aldric, at the end of a long day. Gold does not stay gold: two thin washes of brown, then only the edges back up.',
-      scene: ['knight', 'gold', 'kneel', 'forest', '4:5'],
-      shots: 3,
+      photo: 'knight-gold-forest',
+      shots: 2,
       categories: ['warhammer_fantasy', 'mythiclegions'],
       items: ['oak'],
       shelf: 'The long war',
@@ -116,14 +112,13 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Duel at the frozen gate. I lost track of which one I was rooting for.',
-      scene: ['knight', 'crimson', 'slash', 'snow', '16:9'],
-      shots: 2,
+      photo: 'knight-crimson-snow',
       categories: ['mythiclegions'],
       scale: '1/12',
     },
     {
       text: 'A wyrm the colour of old bronze, and the last warm stone in the valley.',
-      scene: ['dragon', 'copper', 'stand', 'desert', '1.91:1'],
+      photo: 'dragon-copper-desert',
       categories: ['dnd'],
       shelf: 'The long war',
       talk: [
@@ -133,8 +128,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'She was never the princess in this story. She was the reason the tower had stairs.',
-      scene: ['girl', 'black', 'slash', 'ruin', '2:3'],
-      shots: 2,
+      photo: 'girl-black-ruin',
       categories: ['figma', 'dnd'],
       talk: [
         ['haru', 'かっこいい…！'],
@@ -143,7 +137,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Night watch. Moon by a bicycle lamp and greaseproof paper.',
-      scene: ['knight', 'navy', 'guard', 'forest', '4:5'],
+      photo: 'knight-navy-forest',
       shots: 2,
       categories: ['warhammer_fantasy'],
     },
@@ -151,7 +145,7 @@ export const ENGLISH_POSTS: PostTexts = {
   nori: [
     {
       text: 'Eyebrows: done. Only took the whole weekend, two brushes and one small crisis.\n\nTip: thin the paint with flow improver, not water. Then breathe out before the stroke, not during.\n\n#minipainting #wip',
-      scene: ['knight', 'mint', 'stand', 'desk', '1:1'],
+      photo: 'knight-mint-desk',
       shots: 3,
       categories: ['miniature', 'games_workshop'],
       isPinned: true,
@@ -164,7 +158,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Pile of shame update: painted one, bought three. The graph goes up, which I am told is good.',
-      scene: ['box', 'violet', 'stand', 'shelf', '4:3'],
+      photo: 'box-violet-shelf',
       categories: ['warhammer40k'],
       talk: [
         ['oscar', 'Line goes up!'],
@@ -173,8 +167,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Object source lighting practice. The trick is to make everything else darker than feels polite.',
-      scene: ['trooper', 'violet', 'aim', 'ruin', '4:5'],
-      shots: 3,
+      photo: 'trooper-violet-ruin',
       categories: ['warhammer40k'],
       scale: '無比例',
       shelf: 'Finished (!)',
@@ -182,8 +175,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Painted a tiny forest keeper for a friend. Freckles are a single bristle. I counted them. Nineteen.',
-      scene: ['girl', 'olive', 'guard', 'forest', '3:4'],
-      shots: 2,
+      photo: 'girl-olive-forest',
       categories: ['miniature'],
       talk: [
         ['yuna', 'そばかす十九個！'],
@@ -192,7 +184,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Which base colour for the next one? I have painted it blue three times and I am not sure I am well.',
-      scene: ['knight', 'sky', 'wave', 'studio', '1:1'],
+      photo: 'knight-azure-studio',
       shots: 2,
       categories: ['games_workshop'],
       talk: [
@@ -203,8 +195,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Sea monster commission, ready to ship. He does not want to leave.',
-      scene: ['kaiju', 'violet', 'guard', 'shore', '4:5'],
-      shots: 2,
+      photo: 'kaiju-violet-shore',
       categories: ['miniature'],
       shelf: 'Finished (!)',
     },
@@ -212,8 +203,8 @@ export const ENGLISH_POSTS: PostTexts = {
   oscar: [
     {
       text: 'ISV Halberd, 71 cm, 212 fibre-optic windows, one soldering burn shaped like Portugal.\n\nEngines: three warm-white LEDs behind baking paper, on a dimmer, so she can idle.\n\n#scratchbuild #scifi',
-      scene: ['ship', 'grey', 'run', 'studio', '16:9'],
-      shots: 4,
+      photo: 'ship-grey-catalog',
+      shots: 3,
       categories: ['star_wars', 'wave'],
       items: ['halberd'],
       isPinned: true,
@@ -227,16 +218,15 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Low pass over the salt flats. String: fishing line, 0.1 mm. Erased: nothing, it just does not show against a bright sky. Physics!',
-      scene: ['ship', 'ivory', 'run', 'desert', '1.91:1'],
-      shots: 2,
+      photo: 'ship-ivory-desert',
       categories: ['star_wars'],
       shelf: 'Fleet',
       talk: [['joey', '釣魚線，記下']],
     },
     {
       text: 'Approach to the harbour city. Clouds are cotton, pulled until they complain.',
-      scene: ['ship', 'navy', 'run', 'city', '16:9'],
-      shots: 3,
+      photo: 'ship-navy-city',
+      shots: 2,
       categories: ['moderoid'],
       shelf: 'Fleet',
       talk: [
@@ -246,7 +236,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Does anyone have a good source for 0.5 mm styrene strip in Taipei? I have cut my own for a year and I miss my weekends.',
-      scene: ['ship', 'copper', 'stand', 'desk', '4:3'],
+      photo: 'ship-copper-desk',
       categories: ['wave'],
       talk: [
         ['ahao', '後火車站那條街二樓，老闆很兇但什麼都有'],
@@ -255,14 +245,12 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Pilot for scale. She is 1/72, has no face, and still looks disappointed in my panel lines.',
-      scene: ['trooper', 'sky', 'stand', 'snow', '4:5'],
-      shots: 2,
+      photo: 'trooper-azure-snow',
       categories: ['moderoid'],
     },
     {
       text: 'Walker test on the beach. Ankles: brass rod. Courage: mine.',
-      scene: ['mecha', 'olive', 'stand', 'shore', '3:2'],
-      shots: 3,
+      photo: 'mecha-olive-shore',
       categories: ['moderoid'],
       scale: '1/100',
       shelf: 'Fleet',
@@ -270,7 +258,7 @@ export const ENGLISH_POSTS: PostTexts = {
     },
     {
       text: 'Movie night on the bridge of the Halberd. An open film, a very small screen, one popcorn each.',
-      scene: ['ship', 'violet', 'run', 'studio', '16:9'],
+      photo: 'ship-violet-studio',
       categories: ['wave'],
       videos: ['eRsGyueVLvQ'],
     },

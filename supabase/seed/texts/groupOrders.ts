@@ -1,5 +1,3 @@
-import type { Scene } from '../pictures/scene'
-
 export interface GroupOrderText {
   key: string
   organizer: string
@@ -8,7 +6,7 @@ export interface GroupOrderText {
   items: {
     title: string
     price: number
-    scene: Scene
+    photo: string
     product?: string
     limit?: number
     perPerson?: number
@@ -43,7 +41,7 @@ export const GROUP_ORDERS: GroupOrderText[] = [
         title: '白隼 一型 夜間迷彩版',
         price: 1280,
         product: 'hakujunNight',
-        scene: ['mecha', 'navy', 'stand', 'studio', '3:4'],
+        photo: 'mecha-navy-catalog',
         limit: 30,
         perPerson: 3,
       },
@@ -51,11 +49,11 @@ export const GROUP_ORDERS: GroupOrderText[] = [
         title: '展覽限定透明版',
         price: 1550,
         product: 'hakujunClear',
-        scene: ['mecha', 'sky', 'stand', 'studio', '3:4'],
+        photo: 'mecha-azure-catalog',
         limit: 8,
         perPerson: 1,
       },
-      { title: '武器配件包（四件）', price: 260, scene: ['mecha', 'grey', 'aim', 'desk', '1:1'] },
+      { title: '武器配件包（四件）', price: 260, photo: 'mecha-grey-desk' },
     ],
     opened: 3,
     closes: 4.5,
@@ -81,11 +79,11 @@ export const GROUP_ORDERS: GroupOrderText[] = [
         title: '雨衣版店長',
         price: 1290,
         product: 'mochiRain',
-        scene: ['chibi', 'gold', 'stand', 'studio', '3:4'],
+        photo: 'chibi-gold-catalog',
         limit: 12,
         perPerson: 2,
       },
-      { title: '小雨鞋替換件', price: 90, scene: ['chibi', 'gold', 'wave', 'desk', '1:1'] },
+      { title: '小雨鞋替換件', price: 90, photo: 'chibi-gold-desk' },
     ],
     opened: 6,
     closes: 0.6,
@@ -103,10 +101,10 @@ export const GROUP_ORDERS: GroupOrderText[] = [
       {
         title: '透明支架 三節',
         price: 65,
-        scene: ['girl', 'mint', 'leap', 'studio', '1:1'],
+        photo: 'girl-mint-studio',
         perPerson: 10,
       },
-      { title: '柔光紙 A3 十張', price: 80, scene: ['girl', 'ivory', 'stand', 'window', '1:1'] },
+      { title: '柔光紙 A3 十張', price: 80, photo: 'girl-ivory-window' },
     ],
     opened: 2,
     closes: 8,
@@ -124,13 +122,13 @@ export const GROUP_ORDERS: GroupOrderText[] = [
       {
         title: 'Warm white, 10 pieces',
         price: 120,
-        scene: ['ship', 'violet', 'run', 'studio', '3:2'],
+        photo: 'ship-violet-studio',
         limit: 40,
       },
       {
         title: 'Red, blinking, 5 pieces',
         price: 110,
-        scene: ['ship', 'crimson', 'run', 'city', '3:2'],
+        photo: 'ship-crimson-city',
       },
     ],
     opened: 1,
@@ -149,7 +147,7 @@ export const GROUP_ORDERS: GroupOrderText[] = [
         title: '岩甲獸 登陸版',
         price: 2900,
         product: 'garudon',
-        scene: ['kaiju', 'olive', 'stand', 'studio', '3:4'],
+        photo: 'kaiju-olive-catalog',
         limit: 10,
       },
     ],
@@ -170,9 +168,7 @@ export const GROUP_ORDERS: GroupOrderText[] = [
     organizer: 'vincent',
     title: '1/6 布製背帶 訂製',
     text: '裁縫師傅退休，抱歉取消，訂金已全數退回。',
-    items: [
-      { title: '帆布背帶組', price: 480, scene: ['trooper', 'olive', 'stand', 'desk', '3:4'] },
-    ],
+    items: [{ title: '帆布背帶組', price: 480, photo: 'trooper-olive-desk' }],
     opened: 30,
     closes: -20,
     status: 'cancelled',

@@ -4,7 +4,7 @@ export const JAPANESE_POSTS: PostTexts = {
   akira: [
     {
       text: '一灯だけで撮る、その12。\n\nライトは機体の真後ろ、少し上。正面には黒い紙。\n輪郭だけが残って、あとは想像にまかせる。\n\nISO100 / f5.6 / 1.3秒\n\n#一灯ライティング #ロボット',
-      scene: ['mecha', 'black', 'guard', 'studio', '4:5'],
+      photo: 'mecha-black-studio',
       shots: 3,
       categories: ['robot_soul'],
       scale: '1/144',
@@ -19,7 +19,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '砂漠は小麦粉ではなく、コーヒーの出がらしと砂を1:3。乾くと粒が立って、縮尺が合います。いい香りもします。',
-      scene: ['mecha', 'copper', 'run', 'desert', '16:9'],
+      photo: 'mecha-copper-desert',
       shots: 2,
       categories: ['metal_build'],
       talk: [
@@ -29,8 +29,8 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '白い機体は白く撮らない。\n背景より少し暗く、ハイライトだけ白。これで形が出ます。',
-      scene: ['mecha', 'ivory', 'stand', 'studio', '3:4'],
-      shots: 4,
+      photo: 'mecha-ivory-catalog',
+      shots: 3,
       categories: ['framearms'],
       items: ['hakujun'],
       shelf: '一灯',
@@ -38,8 +38,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '水たまりはレジンではなく、黒い下敷きに水を数滴。撮り終わったら拭くだけ。\n\n#ジオラマ小技',
-      scene: ['mecha', 'violet', 'slash', 'city', '4:5'],
-      shots: 2,
+      photo: 'mecha-violet-city',
       categories: ['robot_soul'],
       shelf: '一灯',
       talk: [
@@ -49,7 +48,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '質問です。台北で、夜でも三脚を立てられる静かな場所をご存じの方いますか。橋の下も歓迎です。',
-      scene: ['mecha', 'navy', 'kneel', 'city', '2:3'],
+      photo: 'mecha-navy-night',
       categories: ['robot_soul'],
       talk: [
         ['mika', '大稻埕碼頭平日晚上很安靜，風大要夾腳'],
@@ -59,13 +58,12 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '跳ぶ瞬間は、支柱を消すより、支柱が見えない角度を探すほうが早い。',
-      scene: ['mecha', 'gold', 'leap', 'shore', '4:5'],
-      shots: 2,
+      photo: 'mecha-gold-shore',
       categories: ['metal_build'],
     },
     {
       text: '旧作の撮り直し。三年前は全部の方向から光を当てていました。若かった。',
-      scene: ['mecha', 'crimson', 'slash', 'studio', '1:1'],
+      photo: 'mecha-crimson-studio',
       shots: 2,
       categories: ['framearms'],
       items: ['akamine'],
@@ -74,8 +72,8 @@ export const JAPANESE_POSTS: PostTexts = {
   haru: [
     {
       text: '風の強い日の、三秒間🌸\n\n髪パーツは動かないので、風は背景の花びらで作りました。\n\n#フィギュア写真 #春',
-      scene: ['girl', 'rose', 'wave', 'forest', '4:5'],
-      shots: 4,
+      photo: 'girl-rose-forest',
+      shots: 3,
       categories: ['figma', 'fag'],
       items: ['kohane'],
       isPinned: true,
@@ -89,8 +87,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '空音ちゃん、窓辺で読書。ページは一枚ずつ切って貼りました。十二枚でくじけました。',
-      scene: ['girl', 'sky', 'sit', 'window', '3:4'],
-      shots: 3,
+      photo: 'girl-azure-daylight',
       categories: ['figma'],
       scale: '1/12',
       items: ['sora'],
@@ -99,8 +96,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '初雪。白いワンピースは白い雪の中でいちばん難しい、と知りました。',
-      scene: ['girl', 'ivory', 'stand', 'snow', '2:3'],
-      shots: 3,
+      photo: 'girl-ivory-snow',
       categories: ['figma'],
       items: ['soraWinter'],
       shelf: '季節',
@@ -111,20 +107,19 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '夏の終わりの海。足首まで。\n\n防水ではないので、砂の上に透明シートを敷いています。まねする方は塩水に気をつけてくださいね。',
-      scene: ['girl', 'mint', 'leap', 'shore', '4:5'],
-      shots: 3,
+      photo: 'girl-mint-shore',
+      shots: 2,
       categories: ['figma'],
     },
     {
       text: '水着の衣装、光の練習。念のため注意をつけています。',
-      scene: ['girl', 'sky', 'sit', 'shore', '4:5'],
+      photo: 'girl-azure-shore',
       categories: ['fag'],
       isSensitive: true,
     },
     {
       text: '小さなステージを作りました🎤 照明はスマホ三台。お客さんはぬいぐるみ。',
-      scene: ['girl', 'violet', 'wave', 'city', '4:5'],
-      shots: 2,
+      photo: 'girl-violet-city',
       categories: ['hatsune_miku', 'figma'],
       items: ['shion'],
       talk: [
@@ -134,14 +129,14 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: 'ひとりお迎えしすぎてしまったので、大切にしてくださる方へ。未開封、台北か新北で手渡しできます。',
-      scene: ['girl', 'rose', 'stand', 'shelf', '1:1'],
+      photo: 'girl-rose-shelf',
       categories: ['fag'],
       items: ['kohane'],
       price: 1980,
     },
     {
       text: '今日の空は、この子の髪と同じ色でした。',
-      scene: ['girl', 'sky', 'run', 'desert', '16:9'],
+      photo: 'girl-azure-desert',
       categories: ['figma'],
       items: ['sora'],
     },
@@ -149,8 +144,8 @@ export const JAPANESE_POSTS: PostTexts = {
   tetsu: [
     {
       text: '彗星GT。\n磨き三日、撮影三分。',
-      scene: ['car', 'crimson', 'stand', 'studio', '16:9'],
-      shots: 4,
+      photo: 'car-crimson-studio',
+      shots: 3,
       categories: ['other'],
       scale: '1/24',
       items: ['comet'],
@@ -164,8 +159,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '雨の首都。ワイパーは動かない。心で動かす。',
-      scene: ['car', 'navy', 'run', 'city', '1.91:1'],
-      shots: 2,
+      photo: 'car-navy-city',
       categories: ['other'],
       scale: '1/24',
       items: ['cometNavy'],
@@ -174,7 +168,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '昭和の合金を思い出す色。重さは正義。',
-      scene: ['mecha', 'gold', 'stand', 'desk', '3:4'],
+      photo: 'mecha-gold-desk',
       shots: 2,
       categories: ['chogokin'],
       talk: [
@@ -184,7 +178,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '孫が「これ何点？」と聞く。\n百点、と答える。',
-      scene: ['car', 'sky', 'stand', 'desk', '4:3'],
+      photo: 'car-azure-desk',
       categories: ['other'],
       talk: [
         ['mika', '這篇我看哭了'],
@@ -194,23 +188,21 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '疾風号。チェーンは腕時計の部品。油は一滴。',
-      scene: ['bike', 'navy', 'stand', 'studio', '3:2'],
-      shots: 3,
+      photo: 'bike-navy-studio',
       categories: ['other'],
       items: ['swift'],
       shelf: '車庫',
     },
     {
       text: '砂の上は車の下を先に作る。影が浮くと、全部が浮く。',
-      scene: ['car', 'copper', 'run', 'desert', '16:9'],
-      shots: 2,
+      photo: 'car-copper-desert',
       categories: ['other'],
       scale: '1/24',
       talk: [['akira', '「影が浮くと全部が浮く」、名言です']],
     },
     {
       text: '緑もいい。',
-      scene: ['car', 'mint', 'stand', 'shelf', '3:2'],
+      photo: 'car-mint-shelf',
       categories: ['other'],
       scale: '1/24',
     },
@@ -218,8 +210,8 @@ export const JAPANESE_POSTS: PostTexts = {
   yuna: [
     {
       text: '「ここで待っていて」と言われて、もう三度目の雪です。\n\n雪：重曹＋白い絵の具少し\n木：庭のローズマリーの枝\n\n#ジオラマ #ものがたり写真',
-      scene: ['girl', 'crimson', 'sit', 'snow', '4:5'],
-      shots: 4,
+      photo: 'girl-crimson-snow',
+      shots: 3,
       categories: ['figma', 'miniature'],
       isPinned: true,
       type: 'scene',
@@ -233,8 +225,8 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '森のはじっこ。妖精は見えない設定なので、光の粒だけ置きました。',
-      scene: ['chibi', 'mint', 'kneel', 'forest', '1:1'],
-      shots: 3,
+      photo: 'chibi-mint-meadow',
+      shots: 2,
       categories: ['miniature'],
       items: ['popo'],
       type: 'scene',
@@ -242,8 +234,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '騎士は道を聞かない。だから三日遅れた。',
-      scene: ['knight', 'sky', 'stand', 'snow', '16:9'],
-      shots: 3,
+      photo: 'knight-azure-snow',
       categories: ['monster_hunter'],
       items: ['frost'],
       shelf: '雪の話',
@@ -254,8 +245,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '苔の育て方（ジオラマ用）\n\n・霧吹きは朝だけ\n・直射日光はだめ、でも暗すぎてもだめ\n・撮影のあとはふたを少し開ける\n・話しかける（効果は不明）',
-      scene: ['knight', 'olive', 'kneel', 'forest', '4:5'],
-      shots: 2,
+      photo: 'knight-olive-forest',
       categories: ['miniature'],
       talk: [
         ['mika', '第四點我會做到'],
@@ -264,7 +254,7 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '山の主に会いました。挨拶をしたら、帰ってくれました。',
-      scene: ['dragon', 'sky', 'guard', 'snow', '3:2'],
+      photo: 'dragon-azure-snow',
       shots: 2,
       categories: ['monster_hunter'],
       items: ['emberFrost'],
@@ -274,15 +264,13 @@ export const JAPANESE_POSTS: PostTexts = {
     },
     {
       text: '宜蘭は今日も雨。窓の外がそのまま背景になります。',
-      scene: ['chibi', 'gold', 'stand', 'window', '4:5'],
-      shots: 2,
+      photo: 'chibi-gold-window',
       categories: ['nendoroid'],
       items: ['mochiRain'],
     },
     {
       text: '古い石段を作りました。石は発泡スチロール、時間は紅茶で染めました。',
-      scene: ['girl', 'olive', 'run', 'ruin', '2:3'],
-      shots: 2,
+      photo: 'girl-olive-ruin',
       categories: ['miniature', 'figma'],
       type: 'scene',
     },

@@ -1,9 +1,7 @@
-import type { Scene } from '../pictures/scene'
-
 /** A post as the text files write it; who, when and how often it was liked come later. */
 export interface PostText {
   text: string
-  scene: Scene
+  photo: string
   /** How many pictures; each has its own camera and pose. */
   shots?: number
   categories?: string[]

@@ -1,8 +1,7 @@
 import type { Person } from '../people'
-import type { Subject } from '../pictures/scene'
 
-/** Short comments that fit any post, or any post of a subject. */
-export const REMARKS: Record<Person['language'], Partial<Record<Subject | 'any', string[]>>> = {
+/** Short comments that fit any post, or any photo whose name begins so. */
+export const REMARKS: Record<Person['language'], Record<string, string[]>> = {
   zh: {
     any: [
       '這光線好舒服',

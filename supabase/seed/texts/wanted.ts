@@ -1,5 +1,3 @@
-import type { Scene } from '../pictures/scene'
-
 export interface WantedText {
   by: string
   title: string
@@ -8,7 +6,7 @@ export interface WantedText {
   product?: string
   budget?: number
   condition?: 'new' | 'used'
-  scene?: Scene
+  photo?: string
   meetup?: string
   status?: 'open' | 'closed' | 'fulfilled'
 }
@@ -23,7 +21,7 @@ export const WANTED: WantedText[] = [
     budget: 1400,
     condition: 'used',
     meetup: '台北市',
-    scene: ['chibi', 'rose', 'wave', 'studio', '1:1'],
+    photo: 'chibi-rose-catalog',
   },
   {
     by: 'sable',
@@ -31,7 +29,7 @@ export const WANTED: WantedText[] = [
     text: 'Paint condition irrelevant, I will repaint it anyway. Wings are not negotiable.',
     age: 0.5,
     budget: 5000,
-    scene: ['dragon', 'black', 'stand', 'studio', '4:3'],
+    photo: 'dragon-black-studio',
   },
   {
     by: 'rex',
@@ -42,7 +40,7 @@ export const WANTED: WantedText[] = [
     budget: 3800,
     condition: 'new',
     meetup: '桃園市',
-    scene: ['kaiju', 'crimson', 'guard', 'ruin', '1:1'],
+    photo: 'kaiju-crimson-ruin',
   },
   {
     by: 'haru',
@@ -50,7 +48,7 @@ export const WANTED: WantedText[] = [
     text: '音は鳴らなくて大丈夫です。黒か白でお願いします。',
     age: 5,
     budget: 900,
-    scene: ['girl', 'ivory', 'sit', 'window', '4:5'],
+    photo: 'girl-ivory-window',
   },
   {
     by: 'oscar',
@@ -85,6 +83,6 @@ export const WANTED: WantedText[] = [
     age: 18,
     budget: 100,
     status: 'closed',
-    scene: ['trooper', 'grey', 'sit', 'desk', '1:1'],
+    photo: 'trooper-grey-desk',
   },
 ]
