@@ -33,7 +33,7 @@ const config: ExpoConfig = {
       'expo-notifications',
       { icon: './assets/brand/notification.png', color: palette.light.accent },
     ],
-    ['expo-router', { root: './routes' }],
+    ['expo-router', { root: './routes', sitemap: false }],
   ],
   experiments: { typedRoutes: true, reactCompiler: true },
   extra: {

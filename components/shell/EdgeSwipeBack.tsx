@@ -1,4 +1,4 @@
-import { useRouter } from 'expo-router'
+import { useNavigation, useRouter } from 'expo-router'
 import { useState, type PropsWithChildren } from 'react'
 import { Animated, PanResponder, useWindowDimensions, View } from 'react-native'
 
@@ -23,6 +23,7 @@ export const completesBackSwipe = ({ dx, vx }: Drag) => dx > 80 || vx > 0.4
 /** Lets a screen be pushed aside from its left edge to go back. */
 export function EdgeSwipeBack({ children }: PropsWithChildren) {
   const router = useRouter()
+  const navigation = useNavigation()
   const { paper } = useThemeColors()
   const { width } = useWindowDimensions()
   const [shift] = useState(() => new Animated.Value(0))
@@ -36,7 +37,9 @@ export function EdgeSwipeBack({ children }: PropsWithChildren) {
       useNativeDriver: true,
     }).start(({ finished }) => {
       if (finished && router.canGoBack()) router.back()
-      else settle()
+      // The router moves once this has returned. It may leave the screen standing: from one tab to
+      // another, or when the screen asks first.
+      setTimeout(() => navigation.isFocused() && settle())
     })
 
   // Made once: a new responder would lose a drag that is under way.

@@ -6,7 +6,10 @@ import { RootScreenLayout, TabScreenLayout } from '@/components/shell/ScreenLayo
 import { TOS_VERSION } from '@/lib/core/constants'
 import { useSessionStore, type SessionState } from '@/lib/core/session'
 
-jest.mock('expo-router', () => ({ useRouter: () => ({ canGoBack: () => false }) }))
+jest.mock('expo-router', () => ({
+  useRouter: () => ({ canGoBack: () => false }),
+  useNavigation: () => ({}),
+}))
 
 const signIn = (uid: string | null) =>
   act(() =>

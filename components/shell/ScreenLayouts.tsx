@@ -10,6 +10,8 @@ interface ScreenLayoutProps extends PropsWithChildren {
 
 /** Around every screen of the root stack. */
 export function RootScreenLayout({ children, route }: ScreenLayoutProps) {
+  // Shows nothing and leads on to the tabs, which anybody may open.
+  if (route.name === '+not-found') return children
   return (
     <GuestScreenBoundary route={route} kind="root">
       {/* The cabinet designer takes drags from the edge itself. */}

@@ -18,7 +18,12 @@ import {
   type EmailCodeContext,
   type SentKind,
 } from '@/lib/shell/emailSignIn'
-import { oauthFailedKey, signInWithOAuthProvider, type OAuthProvider } from '@/lib/shell/oauth'
+import {
+  OAUTH_PATH,
+  oauthFailedKey,
+  signInWithOAuthProvider,
+  type OAuthProvider,
+} from '@/lib/shell/oauth'
 import { clearOtpCooldown } from '@/lib/shell/otpCooldown'
 import { useResendCountdown } from '@/lib/shell/resendCountdown'
 
@@ -80,7 +85,7 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
     try {
       await signInWithOAuthProvider(provider, {
         auth: supabase.auth,
-        nativeRedirect: () => createURL('oauth'),
+        nativeRedirect: () => createURL(OAUTH_PATH),
         openAuthSession: openAuthSessionAsync,
         missingCodeMessage: t('signIn.oauthMissingCode'),
       })

@@ -61,8 +61,9 @@ export function createGate(replace: (path: string) => void) {
   }
 
   return function pass(state: AccessState, { segments, path }: Place): void {
-    if (state.loading) return
     const [group, screen] = segments
+    // An unknown address leads to the tabs by itself.
+    if (state.loading || group === '+not-found') return
     isSigningIn = group === '(auth)'
     if (state.session) sessionSeen = true
     if (!state.session || !isSigningIn) target = undefined

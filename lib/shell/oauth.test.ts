@@ -1,6 +1,7 @@
 import { UserFacingError } from '@/lib/core/errors'
 
 import { signInWithOAuthProvider } from '@/lib/shell/oauth'
+import { redirectSystemPath } from '@/routes/+native-intent'
 
 const REDIRECT = 'tandrelix://oauth'
 
@@ -56,4 +57,13 @@ test('a code that was used before is refused', async () => {
   const refusal = new Error('invalid flow state')
   const { done } = signIn({ type: 'success', url: `${REDIRECT}?code=abc` }, refusal)
   await expect(done).rejects.toBe(refusal)
+})
+
+// The phone tells the router too; no screen stands there, and what is open has to stay.
+test.each([
+  ['tandrelix://oauth?code=abc', ''],
+  ['tandrelix://oauth/?error_description=Access+denied', ''],
+  ['tandrelix://oauthors', 'tandrelix://oauthors'],
+])('the router is led from %p to %p', (path, target) => {
+  expect(redirectSystemPath({ path })).toBe(target)
 })

@@ -1,8 +1,16 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 
+import { APP_SCHEME } from '@/lib/compose/systemPath'
 import { UserFacingError } from '@/lib/core/errors'
 
 export type OAuthProvider = 'google' | 'discord'
+
+/** Where the browser returns to in the app; no screen stands there. */
+export const OAUTH_PATH = 'oauth'
+const OAUTH_RETURN = new RegExp(`^${APP_SCHEME}://${OAUTH_PATH}/?(?:[?#]|$)`, 'i')
+
+/** Whether the phone opens the app at this address to end a sign-in that is waiting for it. */
+export const isOAuthReturn = (address: string) => OAUTH_RETURN.test(address)
 
 interface OAuthOptions {
   auth: Pick<SupabaseClient['auth'], 'signInWithOAuth' | 'exchangeCodeForSession'>

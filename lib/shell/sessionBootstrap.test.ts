@@ -8,7 +8,7 @@ import { useSessionStore } from '@/lib/core/session'
 import { beginAs, people, profileOf, sessionOf } from '@/lib/shell/fixture/members'
 import { IMAGE_CACHE_OWNER_KEY } from '@/lib/shell/imageCacheOwner'
 import { peekReturnTo, setReturnTo } from '@/lib/shell/returnPath'
-import { SESSION_READ_PATIENCE_MS, startSessionBootstrap } from '@/lib/shell/sessionBootstrap'
+import { START_PATIENCE_MS, startSessionBootstrap } from '@/lib/shell/sessionBootstrap'
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
@@ -194,6 +194,19 @@ test('a profile is tried for three times; then a retry is offered', async () => 
   expect(now()).toEqual(inside)
 })
 
+test('a profile request without an answer offers the retry, and a late one still lets in', async () => {
+  mockProfile.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 60_000, found)))
+  await start(holds(mei))
+  await wait(START_PATIENCE_MS - 1)
+  expect(now()).toMatchObject({ loading: true, bootError: false })
+  await wait(1)
+  expect(now()).toEqual(atBootError)
+  await wait(50_000)
+  expect(now()).toEqual(inside)
+  await wait(START_PATIENCE_MS)
+  expect(now()).toEqual(inside)
+})
+
 test('a token refreshed during a retry does not leave the member at the spinner', async () => {
   const { retry } = await start(holds(mei))
   mockProfile.mockResolvedValue({ data: null, error: { code: '42883', message: '' }, status: 404 })
@@ -232,7 +245,7 @@ describe('a member whose token ran out and cannot be refreshed without a network
       new Promise((resolve) => setTimeout(resolve, 25_000, holds(mei))),
     )
     await start()
-    await wait(SESSION_READ_PATIENCE_MS - 1)
+    await wait(START_PATIENCE_MS - 1)
     expect(now().bootError).toBe(false)
     await wait(1)
     expect(now()).toEqual(atBootError)

@@ -19,7 +19,7 @@ import { fetchOwnProfile, isSecondFactorDue } from '@/lib/shell/ownProfile'
 import { clearReturnTo } from '@/lib/shell/returnPath'
 import { createSilentRevalidation } from '@/lib/shell/silentRevalidation'
 
-export const SESSION_READ_PATIENCE_MS = 10_000
+export const START_PATIENCE_MS = 10_000
 
 /**
  * Restores the session and keeps the session store true to it: at start, on every auth event,
@@ -33,6 +33,8 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
   let lastUserId: string | null | undefined
   /** Whose session was read last, also when their profile could not be loaded. */
   let memberId: string | undefined
+  /** Until somebody is let in; when it runs out, a retry is offered. */
+  let patience: ReturnType<typeof setTimeout> | undefined
 
   const revalidation = createSilentRevalidation({
     attempt: async (isWanted) => {
@@ -44,6 +46,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
   })
 
   function finish(...auth: Parameters<ReturnType<typeof store>['setAuth']>) {
+    clearTimeout(patience)
     revalidation.stop()
     store().setAuth(...auth)
     store().setBootError(false)
@@ -110,22 +113,18 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
    */
   async function readSession(take: (session: Session | null) => Promise<void>): Promise<void> {
     const began = generation
-    const giveUp = () => {
-      // An auth event may have brought a session meanwhile.
-      if (began === generation) store().setBootError(true)
-    }
-    // The auth client tries to refresh a token for most of a minute. If it succeeds after all,
-    // the member gets in without a press on Retry.
-    const patience = setTimeout(giveUp, SESSION_READ_PATIENCE_MS)
+    // The auth client tries to refresh a token for most of a minute, and a request may never be
+    // answered. Whoever succeeds after all gets in without a press on Retry.
+    clearTimeout(patience)
+    patience = setTimeout(() => store().setBootError(true), START_PATIENCE_MS)
     try {
       const { data, error } = await supabase.auth.getSession()
-      clearTimeout(patience)
-      if (isTransientError(error)) giveUp()
-      else await take(data.session)
+      if (!isTransientError(error)) return await take(data.session)
     } catch {
-      clearTimeout(patience)
-      giveUp()
+      // Nothing could be read, as without a network.
     }
+    // An auth event may have brought a session meanwhile.
+    if (began === generation) store().setBootError(true)
   }
 
   function forgetMember() {
@@ -188,6 +187,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     },
     stop() {
       generation++
+      clearTimeout(patience)
       authEvents.subscription.unsubscribe()
       revalidation.dispose()
       foreground.remove()

@@ -1,0 +1,63 @@
+import { act } from '@testing-library/react-native'
+import { router, Stack } from 'expo-router'
+import Tabs from 'expo-router/js-tabs'
+import { renderRouter } from 'expo-router/testing-library'
+import {
+  Animated,
+  PanResponder,
+  type GestureResponderEvent,
+  type PanResponderGestureState,
+} from 'react-native'
+
+import { completesBackSwipe, EdgeSwipeBack, isBackSwipe } from '@/components/shell/EdgeSwipeBack'
+
+test.each([
+  ['from the edge', { x0: 20, dx: 30, dy: 4 }, true],
+  ['from beside the edge', { x0: 25, dx: 30, dy: 4 }, false],
+  ['barely moved', { x0: 10, dx: 6, dy: 0 }, false],
+  ['mostly down', { x0: 10, dx: 20, dy: 40 }, false],
+  ['to the left', { x0: 10, dx: -30, dy: 0 }, false],
+])('a drag %s', (_, drag, taken) => {
+  expect(isBackSwipe({ ...drag, vx: 0 })).toBe(taken)
+})
+
+test.each([
+  [81, 0, true],
+  [60, 0.1, false],
+  [30, 0.5, true],
+])('released after %s points at speed %s', (dx, vx, back) => {
+  expect(completesBackSwipe({ x0: 10, dx, dy: 0, vx })).toBe(back)
+})
+
+describe('a completed swipe', () => {
+  beforeEach(() => jest.useFakeTimers())
+  afterEach(() => jest.useRealTimers())
+
+  test.each([
+    ['puts the tabs back in their place when it leads to another tab', '/discover', 1],
+    ['leaves a screen that goes outside', '/market', 0],
+  ] as const)('%s', (_, place, settled) => {
+    const responders = jest.spyOn(PanResponder, 'create')
+    const settling = jest.spyOn(Animated, 'spring')
+    const app = renderRouter({
+      _layout: () => (
+        <Stack screenLayout={({ children }) => <EdgeSwipeBack>{children}</EdgeSwipeBack>} />
+      ),
+      '(tabs)/_layout': () => <Tabs />,
+      '(tabs)/index': () => null,
+      '(tabs)/discover': () => null,
+      market: () => null,
+    })
+    act(() => router.navigate(place))
+    expect(app.getPathname()).toBe(place)
+
+    const { onPanResponderRelease } = responders.mock.lastCall![0]
+    const drag = { x0: 5, dx: 200, dy: 0, vx: 1 } as PanResponderGestureState
+    act(() => onPanResponderRelease?.({} as GestureResponderEvent, drag))
+    // One frame after the other: the router moves between them.
+    for (let frame = 0; frame < 30; frame++) act(() => jest.advanceTimersByTime(16))
+    expect(app.getPathname()).toBe('/')
+    expect(settling).toHaveBeenCalledTimes(settled)
+    settling.mockClear()
+  })
+})
