@@ -1,4 +1,4 @@
-import { mapSystemPath, SHARE_INCOMING_PATH } from '@/lib/compose/systemPath'
+import { mapSystemPath, SHARE_INCOMING_PATH } from '@/lib/compose/incomingShare'
 import { isOAuthReturn } from '@/lib/shell/oauth'
 import { setReturnTo } from '@/lib/shell/returnPath'
 

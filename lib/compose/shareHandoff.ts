@@ -1,10 +1,13 @@
 import { create } from 'zustand'
 
+import { parsePostVideo, postVideoKey, type LinkedVideo } from '@/lib/core/media/postVideos'
+
 export const SHARE_HANDOFF_TTL_MS = 30 * 60_000
 
 /** What another app shared, made ready for the compose screen. */
 export interface ShareHandoffValue {
-  images: { uri: string; width: number; height: number }[]
+  /** Copies of their own; `assetId` is the address under which the photo was shared. */
+  images: { uri: string; width: number; height: number; assetId: string }[]
   videos: { id: string; isShort: boolean }[]
   text: string
   droppedImages: number
@@ -53,3 +56,54 @@ export function clearShareHandoff(): void {
 }
 
 export const useShareHandoffId = () => usePendingShare((state) => state.pending?.id ?? null)
+
+/** The photos that open compose forms show, by form. */
+const shownPhotos = new Map<string, readonly string[]>()
+
+export function setComposeImageUris(form: string, uris: readonly string[]): void {
+  if (uris.length) shownPhotos.set(form, uris)
+  else shownPhotos.delete(form)
+}
+
+export const clearComposeImageUris = (form: string) => void shownPhotos.delete(form)
+
+/** The photo files that no clean-up may delete, since a form or a waiting share needs them. */
+export function sharedFileKeepUris(uris: readonly string[] = []): string[] {
+  const shared = usePendingShare.getState().pending?.value.images.map(({ uri }) => uri) ?? []
+  return [...new Set([...uris, ...shared, ...[...shownPhotos.values()].flat()])]
+}
+
+/** The text's beginning, never ending in half a character, which the backend refuses. */
+export const cutText = (text: string, max: number) =>
+  text.slice(0, max).replace(/[\ud800-\udbff]$/, '')
+
+type Sourced = readonly { assetId?: string | null }[]
+
+/** How many shared photos a form doesn't show yet. */
+export const countNewSharedImages = (shown: Sourced, shared: Sourced): number =>
+  shared.filter(({ assetId }) => !shown.some((photo) => photo.assetId === assetId)).length
+
+/** Adds shared videos to a form's list, as far as there is room. */
+export function mergeSharedVideos(
+  current: readonly LinkedVideo[],
+  shared: ShareHandoffValue['videos'],
+  max: number,
+): { videos: LinkedVideo[]; dropped: number } {
+  const added = shared
+    .map(({ id, isShort }) => ({ ...parsePostVideo(id)!, is_short: isShort }))
+    .filter((video) => !current.some((other) => postVideoKey(other) === postVideoKey(video)))
+  const videos = [...current, ...added].slice(0, max)
+  return { videos, dropped: current.length + added.length - videos.length }
+}
+
+/** Adds a shared text to a caption that doesn't have it yet. */
+export function appendSharedText(
+  caption: string,
+  shared: string,
+  max: number,
+): { caption: string; truncated: boolean } {
+  const text = shared.trim()
+  if (caption.includes(text)) return { caption, truncated: false }
+  const whole = caption.trim() ? `${caption}\n\n${text}` : text
+  return { caption: cutText(whole, max), truncated: whole.length > max }
+}

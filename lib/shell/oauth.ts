@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 
-import { APP_SCHEME } from '@/lib/compose/systemPath'
+import { APP_SCHEME } from '@/lib/compose/incomingShare'
 import { UserFacingError } from '@/lib/core/errors'
 
 export type OAuthProvider = 'google' | 'discord'
