@@ -3,6 +3,10 @@ import { useInfiniteQuery, type InfiniteData } from '@tanstack/react-query'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
+export const INBOX_KEY = ['inbox'] as const
+/** What is said in a conversation. */
+export const chatKey = (conversationId: string) => ['chat', conversationId] as const
+
 const INBOX_PAGE_SIZE = 30
 
 /** The place of the last conversation read. */
@@ -52,7 +56,7 @@ const toEntries = ({ pages }: InfiniteData<InboxRow[]>) => pages.flat().map(toEn
 export function useInbox(enabled = true) {
   const uid = useSessionStore((state) => state.session?.user.id)
   return useInfiniteQuery({
-    queryKey: ['inbox', uid],
+    queryKey: [...INBOX_KEY, uid],
     queryFn: ({ pageParam, signal }) => fetchInboxPage(pageParam, signal),
     initialPageParam: null as InboxCursor | null,
     getNextPageParam: (page) => {

@@ -7,7 +7,8 @@ import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
 import { BOT_CANDIDATE_PAGE_SIZE, loadRandomBotRows } from '@/lib/feed/newsSample'
 import type { GridFilter } from '@/lib/feed/discoverModes'
 import { shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
-import { afterKeyset, newSeed, type KeysetCursor, type PostRecord } from '@/lib/post/postRecords'
+import { afterKeyset, newSeed, type KeysetCursor } from '@/lib/feed/feedOrder'
+import type { PostRecord } from '@/lib/post/postRecords'
 
 const PAGE_SIZE = 30
 const HOT_PAGE_SIZE = 60

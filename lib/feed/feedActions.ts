@@ -1,7 +1,6 @@
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { usePostLike } from '@/lib/post/likes'
 import { useOpenDiscover } from '@/lib/feed/openDiscover'
-import { usePostSave } from '@/lib/post/saves'
+import { usePostLike, usePostSave } from '@/lib/post/ownMarks'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 

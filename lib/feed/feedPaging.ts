@@ -6,17 +6,17 @@ import { useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
 import { withOwnMarks } from '@/lib/post/ownMarks'
+import { postLists } from '@/lib/post/postCache'
 import {
   afterKeyset,
   FEED_PAGE_SIZE,
-  feedRows,
   OPENING_SEED,
   type FeedSort,
   type FeedTab,
   type KeysetCursor,
-  type PostRecord,
   type SeedHolder,
-} from '@/lib/post/postRecords'
+} from '@/lib/feed/feedOrder'
+import { feedRows, type PostRecord } from '@/lib/post/postRecords'
 
 /** Where the next page begins; which form it has depends on the tab and the sort. */
 export type FeedCursor = { offset: number } | { sortVal: string; id: string } | KeysetCursor | null
@@ -29,13 +29,8 @@ export interface MemberFeed {
   followingView: boolean
 }
 
-const memberFeedKey = ({ tab, memberUid, followingView, sort }: MemberFeed) => [
-  'feed',
-  tab,
-  memberUid,
-  followingView,
-  sort,
-]
+const memberFeedKey = ({ tab, memberUid, followingView, sort }: MemberFeed) =>
+  postLists.feed(tab, memberUid, followingView, sort)
 
 /** The ids of a page of the explore tab, in their order. */
 async function explorePageIds(

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 
 import { useGuestMode } from '@/lib/core/session'
-import { newSeed, OPENING_SEED, type FeedSort, type FeedTab } from '@/lib/post/postRecords'
+import { newSeed, OPENING_SEED, type FeedSort, type FeedTab } from '@/lib/feed/feedOrder'
 
 export type LatestSort = Exclude<FeedSort, 'random'>
 export type FeedTabName = FeedTab | 'latest'

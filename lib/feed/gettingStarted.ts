@@ -3,6 +3,7 @@ import { useQuery, useQueryClient, type QueryClient } from '@tanstack/react-quer
 
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { postLists } from '@/lib/post/postCache'
 
 /** Accounts to follow and posts to publish until the checklist is done. */
 export const FOLLOW_TARGET = 3
@@ -16,7 +17,6 @@ export interface OnboardingProgress {
 export const hasFollowedEnough = ({ following }: OnboardingProgress) => following >= FOLLOW_TARGET
 export const hasPosted = ({ posts }: OnboardingProgress) => posts >= POST_TARGET
 
-export const onboardingProgressKey = (uid: string | undefined) => ['onboarding-progress', uid]
 export const gettingStartedDismissKey = (uid: string) => `gettingStarted:dismissed:v2:${uid}`
 
 async function fetchProgress(uid: string, signal: AbortSignal): Promise<OnboardingProgress> {
@@ -41,7 +41,7 @@ async function fetchProgress(uid: string, signal: AbortSignal): Promise<Onboardi
 
 export function useOnboardingProgress(uid: string | undefined) {
   return useQuery({
-    queryKey: onboardingProgressKey(uid),
+    queryKey: postLists.firstSteps(uid),
     queryFn: ({ signal }) => fetchProgress(uid!, signal),
     enabled: !!uid,
     staleTime: 60_000,
@@ -51,8 +51,8 @@ export function useOnboardingProgress(uid: string | undefined) {
 /** For whatever changes whom a member follows. */
 export async function invalidateFollowingProgress(cache: QueryClient, uid: string): Promise<void> {
   await Promise.all(
-    [onboardingProgressKey(uid), ['user-stats', uid], ['feed', 'following']].map((queryKey) =>
-      cache.invalidateQueries({ queryKey }),
+    [postLists.firstSteps(uid), postLists.memberStats(uid), postLists.feed('following')].map(
+      (queryKey) => cache.invalidateQueries({ queryKey }),
     ),
   )
 }

@@ -7,7 +7,8 @@ import {
   type PublicPostOptions,
 } from '@/lib/core/publicReads'
 import { NEWS_BOT_UID, withoutNewsBot } from '@/lib/feed/newsAccount'
-import { newSeed, type FeedSort, type PostRecord, type SeedHolder } from '@/lib/post/postRecords'
+import { newSeed, type FeedSort, type SeedHolder } from '@/lib/feed/feedOrder'
+import type { PostRecord } from '@/lib/post/postRecords'
 
 /** Reads for one page, should the first ones bring nothing but news. */
 const PAGE_TRIES = 3

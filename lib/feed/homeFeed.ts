@@ -4,7 +4,7 @@ import { useGuestFeed } from '@/lib/feed/guestFeed'
 import { useNewsPosts } from '@/lib/feed/newsFeed'
 import { homeFeedPosts } from '@/lib/feed/newsInterleaving'
 import { cutToFirstPage } from '@/lib/core/lists/pagedList'
-import type { FeedSort, FeedTab, SeedHolder } from '@/lib/post/postRecords'
+import type { FeedSort, FeedTab, SeedHolder } from '@/lib/feed/feedOrder'
 
 /** The home feed of whoever reads it: its source of pages, and the list to show. */
 export function useHomeFeed(tab: FeedTab, sort: FeedSort, seed: SeedHolder) {

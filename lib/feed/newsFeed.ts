@@ -6,7 +6,9 @@ import { fetchGuestBotPosts } from '@/lib/feed/guestFeed'
 import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
 import { newsCount } from '@/lib/feed/newsInterleaving'
 import { withOwnMarks } from '@/lib/post/ownMarks'
-import { feedRows, type FeedData, type FeedTab, type PostRecord } from '@/lib/post/postRecords'
+import { postLists } from '@/lib/post/postCache'
+import type { FeedTab } from '@/lib/feed/feedOrder'
+import { feedRows, type FeedData, type PostRecord } from '@/lib/post/postRecords'
 
 /** The latest news posts with the member's own likes and saves. */
 export async function fetchNewsPosts(
@@ -54,7 +56,9 @@ export function useNewsPosts(tab: FeedTab, pagesLoaded: number): PostRecord[] | 
   const isMixedIn = tab === 'explore' || followsNews
   const count = newsCount(tab, pagesLoaded)
   const { data } = useQuery({
-    queryKey: isGuestReader ? ['guest-feed-bot', count] : ['feed', 'news-bot', memberUid, count],
+    queryKey: isGuestReader
+      ? ['guest-feed-bot', count]
+      : postLists.feed('news-bot', memberUid, count),
     queryFn: async ({ signal }): Promise<FeedData> => {
       const posts = isGuestReader
         ? await fetchGuestBotPosts(count)

@@ -1,5 +1,5 @@
 import { withoutNewsBot } from '@/lib/feed/newsAccount'
-import { FEED_PAGE_SIZE, type FeedTab } from '@/lib/post/postRecords'
+import { FEED_PAGE_SIZE, type FeedTab } from '@/lib/feed/feedOrder'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 
 export const NEWS_EVERY_EXPLORE = 7

@@ -5,9 +5,8 @@ import type { ReactNode } from 'react'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 
-import { usePostLike } from '@/lib/post/likes'
+import { usePostLike, usePostSave } from '@/lib/post/ownMarks'
 import type { PostRecord } from '@/lib/post/postRecords'
-import { usePostSave } from '@/lib/post/saves'
 
 type Reply = { error: { code: string } | null }
 

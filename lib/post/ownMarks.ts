@@ -1,9 +1,9 @@
-import type { Query } from '@tanstack/react-query'
+import { useMutation, type Query } from '@tanstack/react-query'
 
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
-import { patchCachedPost } from '@/lib/post/postCacheWrites'
+import { patchCachedPost, postKey, postLists } from '@/lib/post/postCache'
 import type { PostRecord } from '@/lib/post/postRecords'
 
 /** Where members keep their likes and saves. */
@@ -58,7 +58,7 @@ let writesRunning = 0
 /** A reply that is on its way would bring a post back as it was before the tap. */
 function interruptReads(postId: string): void {
   const cache = queryClient.getQueryCache()
-  for (const queryKey of [['feed'], ['post', postId]]) {
+  for (const queryKey of [postLists.feed(), postKey(postId)]) {
     for (const query of cache.findAll({ queryKey, fetchStatus: 'fetching' })) {
       interrupted.set(query, query.state.fetchMeta)
       void query.cancel({ revert: true })
@@ -79,7 +79,7 @@ function resumeReads(): void {
  * copies change at once. The writes for one post follow one another, and only the state that was
  * tapped last is written; when that fails, the post shows again what the backend holds.
  */
-export function ownMarkSetter(
+function ownMarkSetter(
   table: MarkTable,
   withMark: (post: PostRecord, marked: boolean) => PostRecord,
 ) {
@@ -128,4 +128,39 @@ export function ownMarkSetter(
     })
     return mark.settled
   }
+}
+
+/** The post with or without the reader's like, counted once. */
+function withLike(post: PostRecord, liked: boolean): PostRecord {
+  if (!!post.liked_by_me === liked) return post
+  const like_count = Math.max(0, post.like_count + (liked ? 1 : -1))
+  return { ...post, liked_by_me: liked, like_count }
+}
+
+const setLike = ownMarkSetter('post_likes', withLike)
+
+/** Likes a post, or takes the like back; `liked` is the state before the tap. */
+export function usePostLike() {
+  const memberUid = useSessionStore((state) => state.session?.user.id)
+  return useMutation({
+    mutationFn: ({ postId, liked }: { postId: string; liked: boolean }) =>
+      setLike(postId, memberUid, !liked),
+    // Offline, the write fails and the heart goes back, instead of waiting unseen.
+    networkMode: 'always',
+  })
+}
+
+const setSave = ownMarkSetter('saved_posts', (post, saved) =>
+  !!post.saved_by_me === saved ? post : { ...post, saved_by_me: saved },
+)
+
+/** Saves a post, or removes it from the saved ones; `saved` is the state before the tap. */
+export function usePostSave() {
+  const memberUid = useSessionStore((state) => state.session?.user.id)
+  return useMutation({
+    mutationFn: ({ postId, saved }: { postId: string; saved: boolean }) =>
+      setSave(postId, memberUid, !saved),
+    onSuccess: () => void queryClient.invalidateQueries({ queryKey: postLists.saved() }),
+    networkMode: 'always',
+  })
 }

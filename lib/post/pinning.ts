@@ -5,6 +5,7 @@ import { getGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { toast } from '@/lib/core/toast'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
+import { postKey, postLists } from '@/lib/post/postCache'
 
 /** Posts that a member may put in an order of their own. */
 export const REORDER_POSTS_MAX = 30
@@ -89,9 +90,9 @@ async function changePin(memberUid: string, postId: string, pin: boolean): Promi
     }
     queryClient.setQueryData(sortedPostIdsKey(memberUid), change.ids)
     const stale = [
-      ['user-posts', memberUid],
-      ['user-posts-all', memberUid],
-      ['post', postId],
+      postLists.ofMember(memberUid),
+      postLists.allOfMember(memberUid),
+      postKey(postId),
       sortedPostIdsKey(memberUid),
     ]
     await Promise.all(stale.map((queryKey) => queryClient.invalidateQueries({ queryKey })))

@@ -6,6 +6,10 @@ import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { getGuestMode, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { postKey, postLists } from '@/lib/post/postCache'
+
+/** What a post was offered for over time. */
+export const saleRevisionsKey = (postId: string) => ['post-sale-revisions', postId]
 
 export interface SaleForm {
   forSale: boolean
@@ -39,7 +43,7 @@ export function useSavePostSale(postId: string) {
     // Offline, the save fails at once, instead of going out after the form was given up.
     networkMode: 'always',
     onSuccess: () => {
-      for (const queryKey of [['feed'], ['post', postId], ['post-sale-revisions', postId]]) {
+      for (const queryKey of [postLists.feed(), postKey(postId), saleRevisionsKey(postId)]) {
         void queryClient.invalidateQueries({ queryKey })
       }
     },

@@ -1,5 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 
+import { chatKey, INBOX_KEY } from '@/lib/chat/inbox'
 import { buildCrossPostPayload } from '@/lib/compose/crossPost'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
@@ -53,8 +54,8 @@ export function useSendPost(postId: string) {
     // Offline, the member may try again; nothing is sent later, unseen.
     networkMode: 'always',
     onSuccess: (_, conversationId) => {
-      void queryClient.invalidateQueries({ queryKey: ['inbox'] })
-      void queryClient.invalidateQueries({ queryKey: ['chat', conversationId] })
+      void queryClient.invalidateQueries({ queryKey: INBOX_KEY })
+      void queryClient.invalidateQueries({ queryKey: chatKey(conversationId) })
     },
   })
 }

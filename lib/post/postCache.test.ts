@@ -1,6 +1,6 @@
 import { QueryClient } from '@tanstack/react-query'
 
-import { invalidatePostLists } from '@/lib/core/queryClient'
+import { invalidatePostLists } from '@/lib/post/postCache'
 
 test('every list of posts becomes stale, and nothing else', async () => {
   const cache = new QueryClient()

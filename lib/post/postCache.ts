@@ -1,7 +1,36 @@
-import { notifyManager, type QueryKey } from '@tanstack/react-query'
+import { notifyManager, type QueryClient, type QueryKey } from '@tanstack/react-query'
 
 import { queryClient } from '@/lib/core/queryClient'
 import type { FeedData, PostRecord } from '@/lib/post/postRecords'
+
+/** Makes the cache keys of one family; each also stands for all that go on from it. */
+const family =
+  (name: string) =>
+  (...rest: readonly unknown[]): QueryKey => [name, ...rest]
+
+/** A post's own screen. */
+export const postKey = family('post')
+
+/** Lists of posts, and numbers that are counted from them. */
+export const postLists = {
+  feed: family('feed'),
+  ofMember: family('user-posts'),
+  allOfMember: family('user-posts-all'),
+  saved: family('saved-posts'),
+  forSale: family('browse-sale-posts'),
+  onShelf: family('post-shelf-items'),
+  memberStats: family('user-stats'),
+  firstSteps: family('onboarding-progress'),
+}
+
+const listFamilies = new Set(Object.values(postLists).map((key) => key()[0]))
+
+const isPostList = ([name]: QueryKey) =>
+  listFamilies.has(name) || (typeof name === 'string' && name.startsWith('explore'))
+
+/** Refreshes every list of posts, those of Discover too, after one was published or deleted. */
+export const invalidatePostLists = (cache: QueryClient = queryClient): Promise<void> =>
+  cache.invalidateQueries({ predicate: ({ queryKey }) => isPostList(queryKey) })
 
 type Pages = Pick<FeedData, 'pages' | 'pageParams'>
 type Change = (post: PostRecord) => PostRecord
@@ -36,6 +65,6 @@ function patchEntries<Data>(
  */
 export function patchCachedPost(postId: string, change: Change): void {
   const changeThis: Change = (post) => (post.id === postId ? change(post) : post)
-  patchEntries<Pages>(['feed'], (data) => mapFeedPages(data, changeThis))
-  patchEntries<PostRecord | null>(['post', postId], (post) => post && change(post))
+  patchEntries<Pages>(postLists.feed(), (data) => mapFeedPages(data, changeThis))
+  patchEntries<PostRecord | null>(postKey(postId), (post) => post && change(post))
 }
