@@ -174,8 +174,8 @@ begin
   return jsonb_build_object('taken', v_name is not null, 'name', v_name);
 end $$;
 
--- The approved products that match one of the patterns or lie in `p_or_cat`; without patterns, all.
--- A procedure, because the table's row rules are checked before an `ilike`, which then can't use
+-- The approved products that match one of the patterns or lie in `p_or_cat`, by name or the newest
+-- first; without patterns, all. A procedure, because the table's row rules are checked before an `ilike`, which then can't use
 -- its index.
 create function public.search_catalog(
   p_limit integer, p_patterns text[] default null, p_newest_first boolean default false,
@@ -191,7 +191,8 @@ begin
     and (p_cat is null or category = p_cat)
     and (p_scale is null or scale = p_scale)
     and (p_patterns is null or search_text ilike any (p_patterns) or category = p_or_cat)
-  order by case when p_newest_first then created_at end desc
+  order by case when p_newest_first then created_at end desc,
+    case when not p_newest_first then name end
   limit private.page_size(p_limit, 30, 100);
 end $$;
 grant execute on function

@@ -202,8 +202,8 @@ $$;
 grant execute on function public.get_discover_sorted_posts_keyset(text, integer, timestamptz, uuid)
   to authenticated;
 
--- A page of the newest posts as tiles. Here "%" and "_" in the search are wildcards. A procedure,
--- because the table's row rules are checked before an `ilike`, which then can't use its index.
+-- A page of the newest posts as tiles. A procedure, because the table's row rules are checked before
+-- an `ilike`, which then can't use its index.
 create function public.get_discover_new_posts(
   p_limit integer, p_cat text default null, p_search text default null, p_scale text default null,
   p_cursor_created timestamptz default null, p_cursor_id uuid default null
@@ -224,7 +224,7 @@ begin
     select place.id
     from private.listed_posts('newest', v_left_out, p_cat, null, p_scale) place
     join public.posts found on found.id = place.id
-    where (p_search is null or found.caption ilike '%' || p_search || '%')
+    where (p_search is null or found.caption ilike private.search_pattern(p_search))
       and (p_cursor_id is null or (place.sort_val, place.id) < (p_cursor_created, p_cursor_id))
     order by place.sort_val desc, place.id desc
     limit private.page_size(p_limit, 30, 100)

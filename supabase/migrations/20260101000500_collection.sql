@@ -53,6 +53,25 @@ create policy read on public.collection_item_private for select to authenticated
     select from public.collection_items i where i.id = item_id and i.user_id = (select auth.uid())
   ));
 
+-- Trigger: a member's items name at most 500 photos. Only what adds one is refused: covers can be
+-- replaced at any time.
+create function private.limit_collection_photos() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if (
+    select sum(jsonb_array_length(d.photos))
+    from public.collection_items i join public.collection_item_private d on d.item_id = i.id
+    where i.user_id = (select user_id from public.collection_items where id = new.item_id)
+  ) > 500 then
+    raise exception '收藏照片已達 500 張上限，請先移除部分收藏的照片再新增';
+  end if;
+  return null;
+end
+$$;
+create trigger limit_photos after update of photos on public.collection_item_private
+  for each row when (jsonb_array_length(new.photos) > jsonb_array_length(old.photos))
+  execute function private.limit_collection_photos();
+
 -- Which posts were made from an item. A table of its own, so that a post never shows its author's
 -- collection.
 create table private.collection_item_posts (
@@ -412,25 +431,6 @@ begin
   return v_stats;
 end
 $$;
-
--- Trigger: a member's items name at most 500 photos. Stored files do not count, since replaced
--- covers stay in the bucket.
-create function private.guard_collection_photo() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  if (
-    select sum(jsonb_array_length(d.photos))
-    from public.collection_items i join public.collection_item_private d on d.item_id = i.id
-    where i.user_id = auth.uid()
-  ) >= 500 then
-    raise exception '收藏照片已達 500 張上限，請先移除部分收藏的照片再新增';
-  end if;
-  return new;
-end
-$$;
-create trigger guard_collection_photo before insert on storage.objects
-  for each row when (new.bucket_id = 'collection-images')
-  execute function private.guard_collection_photo();
 
 grant execute on function
   public.get_my_collection(text, integer, timestamptz, uuid, text),

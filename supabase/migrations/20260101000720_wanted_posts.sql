@@ -72,3 +72,5 @@ end
 $$;
 create trigger check_status before update of status on public.wanted_posts
   for each row execute function private.check_wanted_status();
+create trigger refuse_banned before update of status on public.wanted_posts
+  for each row when (new.status = 'open') execute function private.refuse_banned();

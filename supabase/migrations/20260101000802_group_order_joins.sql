@@ -90,7 +90,8 @@ begin
 
   -- What the caller took before counts as free.
   for v_item in
-    select i.per_person_limit, i.max_qty, wanted.qty,
+    -- The most that one member may take anywhere: no item is without end for the others.
+    select coalesce(i.per_person_limit, 99999) as per_person_limit, wanted.qty,
       i.max_qty - i.taken_qty + coalesce(mine.qty, 0) as remaining
     from (
       select (value ->> 'item_id')::uuid as id, sum((value ->> 'qty')::integer) as qty

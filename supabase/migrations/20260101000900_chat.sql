@@ -188,6 +188,8 @@ create policy unpin on public.conversation_pins for delete to authenticated
 
 grant select, delete on public.conversation_pins to authenticated;
 grant insert (conversation_id, message_id, pinned_by) on public.conversation_pins to authenticated;
+create trigger refuse_banned before insert on public.conversation_pins
+  for each row execute function private.refuse_banned();
 
 -- Direct conversations --------------------------------------------------------------------------
 

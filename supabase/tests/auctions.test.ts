@@ -179,7 +179,10 @@ describe('auctions', () => {
   })
 })
 
-test('an account that ends leaves nobody waiting', async () => {
+test.each<[string, (leaver: Member) => ReturnType<typeof outcome>]>([
+  ['its member', (leaver) => outcome(leaver.client.rpc('delete_account'))],
+  ['an operator', (leaver) => outcome(operator(backend).auth.admin.deleteUser(leaver.id))],
+])('an account ended by %s leaves nobody waiting', async (_who, end) => {
   const leaver = await newMember(backend)
   const own = await addAuction({ seller_id: leaver.id })
   const led = await addAuction()
@@ -192,7 +195,7 @@ test('an account that ends leaves nobody waiting', async () => {
   const listing = await add(backend, 'listings', { seller_id: seller.id, ...OFFER })
   const deal = await add(backend, 'deals', { listing_id: listing, buyer_id: leaver.id })
 
-  expect(await outcome(leaver.client.rpc('delete_account'))).toBe('ok')
+  expect(await end(leaver)).toBe('ok')
   expect(await stored(backend, 'auctions', own)).toMatchObject({
     status: 'cancelled',
     seller_id: null,

@@ -370,18 +370,15 @@ describe('a whole collection', () => {
     })
   })
 
-  test('names no more than 500 photos', async () => {
-    const upload = (name: string) =>
-      collector.client.storage
-        .from('collection-images')
-        .upload(`${collector.id}/${name}.jpg`, new Uint8Array([1]), { contentType: 'image/jpeg' })
-    expect((await upload('a')).error).toBeNull()
-    const { data: id } = await create(collector)
-    await operator(backend)
-      .from('collection_item_private')
-      .update({ photos: Array.from({ length: 500 }, () => ({ path: 'x' })) })
-      .eq('item_id', id)
-      .throwOnError()
-    expect((await upload('b')).error?.message).toMatch(/P0001/)
+  test('names no more than 500 photos, of which each can be replaced', async () => {
+    const photo = (name: string) => ({ path: `${collector.id}/${name}.jpg` })
+    const { data: full } = await create(collector, { p_photos: Array(499).fill(photo('a')) })
+    const { data: id } = await create(collector, { p_photos: [photo('b')] })
+    expect(await outcome(update(collector, id, { photos: [photo('c')] }))).toBe('ok')
+    expect(await outcome(create(collector, { p_photos: [photo('d')] }))).toBe(
+      'P0001 收藏照片已達 500 張上限，請先移除部分收藏的照片再新增',
+    )
+    expect(await outcome(update(collector, full, { photos: [] }))).toBe('ok')
+    expect(await outcome(create(collector, { p_photos: [photo('d')] }))).toBe('ok')
   })
 })

@@ -65,7 +65,7 @@ describe('what contests do to posts', () => {
     expect(await outcome(member.client.from('posts').delete().eq('id', post))).toBe('ok')
   })
 
-  test('the files of a locked entry stay when a folder is emptied', async () => {
+  test('the files of a locked entry stay when a folder is emptied, until their account is gone', async () => {
     const member = await newMember(backend)
     const bucket = member.client.storage.from('post-images')
     const paths = ['cover.jpg', 'cover_thumb.jpg', 'loose.jpg'].map(
@@ -81,7 +81,7 @@ describe('what contests do to posts', () => {
     await entered(backend, member, contest)
     const removed = async () => (await bucket.remove(paths)).data?.map((file) => file.name)
     expect(await removed()).toEqual([`${member.id}/loose.jpg`])
-    await setPhase(backend, contest, 'aborted')
+    await member.client.rpc('delete_account').throwOnError()
     expect(await removed()).toHaveLength(2)
   })
 

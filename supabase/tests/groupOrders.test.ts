@@ -254,6 +254,8 @@ describe('joining', () => {
     expect(await join(other, order, { [b]: 4 })).toBe('P0001 超過本單總量上限（剩餘 3）')
     expect(await join(other, order, { [b]: 3 })).toBe('ok')
     expect(await join(joiner, order, { [a]: 1, [b]: 1 })).toBe('ok')
+    await moderate(backend, 'group_orders', order, { max_qty: null })
+    expect(await join(other, order, { [b]: 2_147_483_647 })).toBe('P0001 此品項每人限購 99999 件')
     await moderate(backend, 'group_orders', order, { per_person_limit: 1 })
     expect(await join(joiner, order, { [a]: 2 })).toBe('P0001 超過每人上限 1')
 

@@ -15,6 +15,9 @@ import {
   type Member,
 } from './members'
 import { unreadNotices } from './notices'
+import { SUSPENDED } from './refusals'
+import { add } from './rows'
+import { inAnHour, OFFER } from './trades'
 
 let backend: TestBackend
 let alice: Member, bob: Member
@@ -110,6 +113,65 @@ describe('categories', () => {
       .select('*', { count: 'exact', head: true })
       .eq('builtin', true)
     expect(count).toBe(124)
+  })
+})
+
+describe('a banned member', () => {
+  test('takes things back, but shows nothing new', async () => {
+    const member = await newMember(backend)
+    const { client, id } = member
+    const listing = await add(backend, 'listings', { seller_id: id, ...OFFER })
+    const wanted = await add(backend, 'wanted_posts', {
+      requester_id: id,
+      title: 'Robot',
+      trade_methods: ['cod'],
+    })
+    const order = await add(backend, 'group_orders', {
+      organizer_id: id,
+      title: 'Robots',
+      unit_price: 10,
+      payment_methods: ['cod'],
+      close_at: inAnHour(),
+      visibility: 'private',
+    })
+    const shelf = await add(backend, 'post_shelves', { owner_id: id, name: 'One', sort_order: 0 })
+    await ban(backend, member)
+
+    const setStatus = (table: string, row: string, status: string) =>
+      client.from(table).update({ status }).eq('id', row)
+    const changeProfile = (values: object) => client.from('profiles').update(values).eq('id', id)
+    const allowed = {
+      'withdraw a listing': setStatus('listings', listing, 'withdrawn'),
+      'close a wanted post': setStatus('wanted_posts', wanted, 'closed'),
+      'move house': changeProfile({ city: '台北市', bio: null }),
+    }
+    const refused = {
+      'offer it again': setStatus('listings', listing, 'active'),
+      'want it again': setStatus('wanted_posts', wanted, 'open'),
+      'write a bio': changeProfile({ bio: 'Buy here' }),
+      'rename a shelf': client.from('post_shelves').update({ name: 'Buy here' }).eq('id', shelf),
+      'invite somebody': client
+        .from('group_order_invitees')
+        .insert({ group_order_id: order, user_id: bob.id }),
+      'begin anew': client.rpc('complete_onboarding_with_consent', {
+        p_username: 'buy_here',
+        p_display_name: 'Buy here',
+        p_main_categories: ['figma'],
+        p_city: null,
+        p_birth_year: 1990,
+        p_tos_version: '2026-10-30',
+        p_social_promotion: false,
+        p_adult_confirmed: false,
+      }),
+    }
+    for (const [requests, answer] of [
+      [allowed, 'ok'],
+      [refused, SUSPENDED],
+    ] as const) {
+      for (const [name, request] of Object.entries(requests)) {
+        expect([name, await outcome(request)]).toEqual([name, answer])
+      }
+    }
   })
 })
 
