@@ -47,14 +47,15 @@ export function AppRoot() {
   if (isLoading) return <StartSpinner />
   return (
     <AppProviders>
-      <RootStack />
+      <OfflineBanner revalidating={revalidating}>
+        <RootStack />
+      </OfflineBanner>
       {/* Announcements that must be read. */}
       <ToastHost />
       <AlertSheetHost />
       <PublicAuthDialog />
       {/* Celebrations of posts and badges. */}
       {/* Sharing to other platforms. */}
-      <OfflineBanner revalidating={revalidating} />
       {!isLanguageLoaded && (
         <View className="absolute inset-0">
           <StartSpinner />

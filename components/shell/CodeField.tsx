@@ -4,6 +4,7 @@ import { TextInput } from 'react-native'
 import { useThemeColors } from '@/lib/core/theme'
 
 const DIGIT_GAP = 10
+const LENGTH = 6
 
 interface CodeFieldProps {
   value: string
@@ -21,7 +22,8 @@ export function CodeField({ value, onChange, onSubmit, label }: CodeFieldProps) 
     <TextInput
       accessibilityLabel={label}
       value={value}
-      onChangeText={onChange}
+      // Not by `maxLength`, which would cut a pasted "123 456" before its blank is gone.
+      onChangeText={(text) => onChange(text.replace(/\D/g, '').slice(0, LENGTH))}
       onSubmitEditing={onSubmit}
       onFocus={() => setFocused(true)}
       onBlur={() => setFocused(false)}
@@ -34,7 +36,6 @@ export function CodeField({ value, onChange, onSubmit, label }: CodeFieldProps) 
       inputMode="numeric"
       autoComplete="one-time-code"
       textContentType="oneTimeCode"
-      maxLength={6}
       // The gap also follows the last digit: the padding keeps the row in the middle.
       style={{ letterSpacing: DIGIT_GAP, paddingLeft: DIGIT_GAP }}
       className={`h-16 rounded-xl border bg-muted/10 text-center text-3xl text-ink font-display web:outline-none ${focused ? 'border-accent' : 'border-line'}`}

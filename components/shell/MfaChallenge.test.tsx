@@ -10,7 +10,7 @@ jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
 )
 const mockSignOut = jest.fn()
-jest.mock('@/lib/core/push', () => ({
+jest.mock('@/lib/core/signOut', () => ({
   signOutAndUnregisterPushToken: () => mockSignOut(),
 }))
 const mockAuth = {

@@ -1,30 +1,44 @@
+import type { PropsWithChildren } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { useInsets } from '@/lib/core/theme'
 import { useIsOffline } from '@/lib/shell/connectivity'
 
-interface OfflineBannerProps {
+const HEIGHT = 18
+
+interface OfflineBannerProps extends PropsWithChildren {
   /** The member's profile could not be read again yet. */
-  revalidating?: boolean
+  revalidating: boolean
 }
 
-export function OfflineBanner({ revalidating = false }: OfflineBannerProps) {
+/** Tells below the status bar that there is no network; the screens move down to make room. */
+export function OfflineBanner({ revalidating, children }: OfflineBannerProps) {
   const { t } = useTranslation()
   const { top } = useInsets()
   const isOffline = useIsOffline()
-  if (!isOffline && !revalidating) return null
+  const isShown = isOffline || revalidating
   return (
-    <View
-      accessibilityRole="alert"
-      accessibilityLiveRegion="polite"
-      style={{ position: 'absolute', top, right: 0, left: 0, zIndex: 50, pointerEvents: 'none' }}
-      className="bg-heart px-4"
-    >
-      {/* No taller, or it would cut off the titles of the screens below. */}
-      <Text numberOfLines={1} className="text-center text-xs font-bold leading-4 text-white">
-        {t(isOffline ? 'offline.offline' : 'offline.unstable')}
-      </Text>
+    <View className="flex-1 bg-surface" style={{ paddingTop: isShown ? HEIGHT : 0 }}>
+      {children}
+      {isShown && (
+        <View
+          accessibilityRole="alert"
+          accessibilityLiveRegion="polite"
+          pointerEvents="none"
+          style={{ position: 'absolute', top, right: 0, left: 0, height: HEIGHT }}
+          className="justify-center bg-heart px-4"
+        >
+          <Text
+            numberOfLines={1}
+            adjustsFontSizeToFit
+            maxFontSizeMultiplier={1}
+            className="text-center text-xs font-bold leading-4 text-white"
+          >
+            {t(isOffline ? 'offline.offline' : 'offline.unstable')}
+          </Text>
+        </View>
+      )}
     </View>
   )
 }

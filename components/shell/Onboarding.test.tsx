@@ -12,7 +12,7 @@ jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
 )
 jest.mock('expo-router', () => ({ useRouter: () => ({ replace: () => {} }) }))
-jest.mock('@/lib/core/push', () => ({}))
+jest.mock('@/lib/core/signOut', () => ({}))
 let mockWork: ReturnType<typeof operationOf>
 jest.mock('@/lib/core/authOperation', () => ({ useAuthOperation: () => () => mockWork.operation }))
 const mockNames = jest.fn()

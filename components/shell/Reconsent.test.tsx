@@ -13,7 +13,7 @@ jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
 )
 jest.mock('@/lib/core/supabase', () => ({ supabase: {} }))
-jest.mock('@/lib/core/push', () => ({}))
+jest.mock('@/lib/core/signOut', () => ({}))
 let mockWork: ReturnType<typeof operationOf>
 jest.mock('@/lib/core/authOperation', () => ({ useAuthOperation: () => () => mockWork.operation }))
 

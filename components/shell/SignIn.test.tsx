@@ -66,7 +66,9 @@ test('whoever has a code already enters it; only its digits are taken', async ()
   fireEvent.changeText(field, 'abc123')
   expect(field.props.value).toBe('123')
   expect(screen.getByRole('button', { name: text('submit') })).toBeDisabled()
-  fireEvent.changeText(field, '123456')
+  // The phone cuts a pasted text at the field's limit before the app sees it.
+  fireEvent.changeText(field, '123 456 '.slice(0, field.props.maxLength))
+  expect(field.props.value).toBe('123456')
   expect(screen.getByRole('button', { name: text('submit') })).toBeEnabled()
 })
 

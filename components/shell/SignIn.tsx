@@ -50,7 +50,8 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
   const [email, setEmail] = useState('')
   const [code, setCode] = useState('')
   const [step, setStep] = useState<'email' | 'code'>('email')
-  const [busy, setBusy] = useState(false)
+  /** With a code, or with an outside account; also until the member's profile is there. */
+  const [busy, setBusy] = useState<'code' | 'account'>()
   const countdown = useResendCountdown((stored) =>
     setEmail((typed) => (typed.trim() ? typed : stored)),
   )
@@ -67,7 +68,7 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
   const context = (): EmailCodeContext => ({
     auth: supabase.auth,
     captcha: () => captcha.current,
-    setBusy,
+    setBusy: (busy) => setBusy(busy ? 'code' : undefined),
     alert: (title, message) => Alert.alert(title, message),
     isActive: () => isMounted.current,
     inFlight,
@@ -81,9 +82,10 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
   }
 
   async function signInWith(provider: OAuthProvider) {
-    setBusy(true)
+    setBusy('account')
+    let isSignedIn = false
     try {
-      await signInWithOAuthProvider(provider, {
+      isSignedIn = await signInWithOAuthProvider(provider, {
         auth: supabase.auth,
         nativeRedirect: () => createURL(OAUTH_PATH),
         openAuthSession: openAuthSessionAsync,
@@ -92,7 +94,7 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
     } catch (error) {
       Alert.alert(t(oauthFailedKey(provider)), userMessage(error, t('common:error.tryLater')))
     }
-    setBusy(false)
+    if (!isSignedIn) setBusy(undefined)
   }
 
   return (
@@ -128,7 +130,7 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
             email={email}
             code={code}
             onChange={setCode}
-            busy={busy}
+            busy={!!busy}
             onSubmit={() =>
               void verifyEmailCode({ email, code }, context(), () => void clearOtpCooldown())
             }

@@ -13,7 +13,7 @@ import { TextLink } from '@/components/shell/TextLink'
 interface EmailStepProps {
   email: string
   onChange: (email: string) => void
-  busy: boolean
+  busy?: 'code' | 'account'
   /** Until another code can be asked for. */
   seconds: number
   onSend: () => void
@@ -54,14 +54,14 @@ export function EmailStep({
         <Button
           size="lg"
           label={
-            busy
+            busy === 'code'
               ? t('signIn.sending')
               : isWaiting
                 ? t('signIn.resendIn', { seconds })
                 : t('signIn.sendCode')
           }
-          loading={busy}
-          disabled={!canSend && !busy}
+          loading={busy === 'code'}
+          disabled={!canSend && busy !== 'code'}
           onPress={onSend}
         />
         {isWaiting && !busy && (
@@ -73,14 +73,18 @@ export function EmailStep({
         <Text className="text-sm text-muted">{t('signIn.or')}</Text>
         <View className="h-px flex-1 bg-line" />
       </View>
-      <GoogleButton label={t('signIn.google')} disabled={busy} onPress={() => onOAuth('google')} />
+      <GoogleButton
+        label={t('signIn.google')}
+        disabled={!!busy}
+        onPress={() => onOAuth('google')}
+      />
       {DISCORD_LOGIN_ENABLED && (
         <Button
           size="lg"
           variant="secondary"
           icon="logo-discord"
           label={t('signIn.discord')}
-          disabled={busy}
+          disabled={!!busy}
           onPress={() => onOAuth('discord')}
         />
       )}
@@ -112,7 +116,7 @@ export function CodeStep({ email, code, onChange, busy, onSubmit, onChangeEmail 
       <CodeField
         label={prompt}
         value={code}
-        onChange={(text) => onChange(text.replace(/[^0-9]/g, '').slice(0, 6))}
+        onChange={onChange}
         onSubmit={() => isComplete && !busy && onSubmit()}
       />
       <Button

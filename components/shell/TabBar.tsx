@@ -94,6 +94,7 @@ function BarTab({ label, icon, iconSize, isFocused, onPress }: TabProps) {
       </View>
       <Text
         numberOfLines={1}
+        adjustsFontSizeToFit
         maxFontSizeMultiplier={1.3}
         className={`text-2xs font-semibold ${tint(isFocused)}`}
       >

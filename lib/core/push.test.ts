@@ -51,7 +51,11 @@ jest.mock('@/lib/core/errors', () => ({
 function startApp() {
   jest.resetModules()
   const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
-  return { storage, ...jest.requireActual<typeof import('@/lib/core/push')>('./push') }
+  return {
+    storage,
+    ...jest.requireActual<typeof import('@/lib/core/push')>('./push'),
+    ...jest.requireActual<typeof import('@/lib/core/signOut')>('./signOut'),
+  }
 }
 
 /** A call that answers when the test says so. */
@@ -227,4 +231,18 @@ test('a sign-out that fails reaches the caller, and the device may register agai
   await expect(signOutAndUnregisterPushToken()).rejects.toBe(failure)
   expect(listener).toHaveBeenCalledTimes(1)
   expect(removed).not.toHaveBeenCalled()
+})
+
+test('a sign-out without an answer fails after some seconds, and then leaves the member in', async () => {
+  jest.useFakeTimers()
+  const { registerPushTokenAsync, signOutAllDevices, SIGN_OUT_PATIENCE_MS } = startApp()
+  await registerPushTokenAsync('mei')
+  const answer = held(mockBackend.remove, { error: null })
+  const signedOut = signOutAllDevices()
+  const outcome = expect(signedOut).rejects.toThrow('timeout')
+  await jest.advanceTimersByTimeAsync(SIGN_OUT_PATIENCE_MS)
+  await outcome
+  answer()
+  await settle()
+  expect(mockBackend.signOut).not.toHaveBeenCalled()
 })

@@ -245,7 +245,8 @@ export function notifyPushRegistrationLost(): void {
   }
 }
 
-async function withSigningOut(operation: () => Promise<void>): Promise<void> {
+/** Runs a sign-out; meanwhile the device doesn't register. */
+export async function withSigningOut(operation: () => Promise<void>): Promise<void> {
   signOutsInProgress++
   let failure: { error: unknown } | undefined
   try {
@@ -259,17 +260,3 @@ async function withSigningOut(operation: () => Promise<void>): Promise<void> {
   notifyPushRegistrationLost()
   throw failure.error
 }
-
-function signOut(scope: 'local' | 'global'): Promise<void> {
-  return withSigningOut(async () => {
-    await unregisterPushTokenAsync()
-    const { error } = await supabase.auth.signOut({ scope })
-    if (error) throw error
-  })
-}
-
-/** Signs out of this device. */
-export const signOutAndUnregisterPushToken = () => signOut('local')
-
-/** Signs out of every device of the member. */
-export const signOutAllDevices = () => signOut('global')

@@ -1,3 +1,6 @@
+import { AuthApiError } from '@supabase/supabase-js'
+
+import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 
 import {
@@ -26,7 +29,7 @@ function screen(
     alert: jest.fn(),
     isActive: () => true,
     inFlight: { current: false },
-    errorMessage: () => 'why',
+    errorMessage: (error: unknown) => userMessage(error),
     demoEmail: 'reviewer@example.com',
     ...changes,
   }
@@ -117,12 +120,16 @@ test('without a reviewer no address takes a password', async () => {
   expect(auth.signInWithPassword).not.toHaveBeenCalled()
 })
 
-test('a mailed code is checked, and only a right one reports the sign-in', async () => {
+test('a mailed code is checked; after a right one the screen stays busy', async () => {
   const { auth, context } = screen()
   const onVerified = jest.fn()
-  auth.verifyOtp.mockResolvedValueOnce({ error: new Error('Token has expired') })
+  const refusal = new AuthApiError('Token has expired or is invalid', 403, 'otp_expired')
+  auth.verifyOtp.mockResolvedValueOnce({ error: refusal })
   await verifyEmailCode({ email: ' mei@example.com', code: '123456 ' }, context, onVerified)
-  expect(context.alert.mock.calls).toEqual([[i18n.t('auth:otp.verifyFailed'), 'why']])
+  expect(context.alert.mock.calls).toEqual([
+    [i18n.t('auth:otp.verifyFailed'), i18n.t('auth:mfa.verifyFailedFallback')],
+  ])
+  expect(context.setBusy).toHaveBeenLastCalledWith(false)
   expect(onVerified).not.toHaveBeenCalled()
 
   await verifyEmailCode({ email: ' mei@example.com', code: '123456 ' }, context, onVerified)
@@ -132,4 +139,5 @@ test('a mailed code is checked, and only a right one reports the sign-in', async
     type: 'email',
   })
   expect(onVerified).toHaveBeenCalledTimes(1)
+  expect(context.setBusy).toHaveBeenLastCalledWith(true)
 })

@@ -1,6 +1,6 @@
 import type { AuthError, SupabaseClient } from '@supabase/supabase-js'
 
-import { rawErrorMessage } from '@/lib/core/errors'
+import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 
 import type { CaptchaHandle } from '@/lib/shell/captcha'
@@ -52,22 +52,26 @@ async function captchaToken({ captcha }: EmailCodeContext): Promise<string | nul
   }
 }
 
-/** Runs one request at a time; whatever it throws is shown under `failureTitle`. */
+/**
+ * Runs one request at a time; whatever it throws is shown under `failureTitle`. One that answers
+ * `signed-in` leaves the screen busy: the app takes the member on once their profile is there.
+ */
 async function runAlone(
   context: EmailCodeContext,
   failureTitle: string,
-  request: () => Promise<void>,
+  request: () => Promise<'signed-in' | void>,
 ): Promise<void> {
   if (context.inFlight.current) return
   context.inFlight.current = true
   context.setBusy(true)
+  let isSignedIn = false
   try {
-    await request()
+    isSignedIn = (await request()) === 'signed-in'
   } catch (error) {
     if (context.isActive()) context.alert(failureTitle, context.errorMessage(error))
   } finally {
     context.inFlight.current = false
-    if (context.isActive()) context.setBusy(false)
+    if (context.isActive() && !isSignedIn) context.setBusy(false)
   }
 }
 
@@ -121,7 +125,12 @@ export async function verifyEmailCode(
     } else {
       answer = await context.auth.verifyOtp({ email, token: code, type: 'email' })
     }
+    if (answer.error?.code === 'otp_expired') {
+      // So the auth service calls a mistyped code, too.
+      throw new UserFacingError(i18n.t('auth:mfa.verifyFailedFallback'))
+    }
     if (answer.error) throw answer.error
     if (context.isActive()) onVerified?.()
+    return 'signed-in'
   })
 }

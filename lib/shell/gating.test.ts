@@ -10,17 +10,20 @@ const at = (address: string) => ({
 })
 
 function openApp() {
-  const replace = jest.fn<void, [string]>()
-  const pass = createGate(replace)
+  const replace = jest.fn<void, [unknown]>()
+  const dismissTo = jest.fn<void, [unknown]>()
+  const pass = createGate({ replace, dismissTo })
   return {
     /** Where the gate sends somebody, or nothing. */
     go(person: keyof typeof people, address: string) {
       beginAs(people[person])
       replace.mockClear()
+      dismissTo.mockClear()
       pass(people[person], at(address))
-      return replace.mock.lastCall?.[0]
+      return (replace.mock.lastCall ?? dismissTo.mock.lastCall)?.[0]
     },
     replace,
+    dismissTo,
   }
 }
 
@@ -79,7 +82,7 @@ test('the tabs open when a remembered path does not', () => {
   jest.advanceTimersByTime(1999)
   expect(app.replace).toHaveBeenLastCalledWith('/no-such-screen')
   jest.advanceTimersByTime(1)
-  expect(app.replace).toHaveBeenLastCalledWith('/(tabs)')
+  expect(app.dismissTo).toHaveBeenLastCalledWith('/(tabs)')
 
   setReturnTo('/messages')
   app.go('member', '/(tabs)')
@@ -87,4 +90,17 @@ test('the tabs open when a remembered path does not', () => {
   app.go('member', '/messages')
   jest.advanceTimersByTime(2000)
   expect(app.replace).not.toHaveBeenCalled()
+  expect(app.dismissTo).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['/(tabs)/compose', 'dismissTo'],
+  ['/discover?tag=zaku', 'dismissTo'],
+  ['/profile/badges', 'replace'],
+  [POST, 'replace'],
+] as const)('%s opens by %s after the sign-in', (path, way) => {
+  const app = openApp()
+  setReturnTo(path)
+  app.go('member', '/(auth)/sign-in')
+  expect(app[way]).toHaveBeenCalledWith(path)
 })

@@ -1,4 +1,4 @@
-import { usePathname, useRouter, useSegments, type Href } from 'expo-router'
+import { usePathname, useRouter, useSegments, type Href, type ImperativeRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 
 import { canUsePublicBrowse } from '@/lib/core/publicPaths'
@@ -13,6 +13,7 @@ import {
 import { setReturnTo, takeReturnTo } from '@/lib/shell/returnPath'
 
 const TABS = '/(tabs)'
+const TAB_PATH = /^\/(?:\(tabs\)(?:\/.*)?|discover|compose|collection|profile)(?:\?.*)?$/
 /** How long a remembered path may take to open before the tabs open instead. */
 const RETURN_FALLBACK_MS = 2000
 
@@ -35,17 +36,25 @@ export interface Place {
  * Keeps everybody where their session allows them to be. The answered function runs on every
  * change of session or place, and moves the user only by replacing the current screen.
  */
-export function createGate(replace: (path: string) => void) {
+export function createGate(router: Pick<ImperativeRouter, 'replace' | 'dismissTo'>) {
   let sessionSeen = false
   let isSigningIn = false
   /** Where to go after signing in; decided once for each stay among the sign-in screens. */
   let target: string | undefined
   let fallback: ReturnType<typeof setTimeout> | undefined
 
+  const replace = (path: string) => router.replace(path as Href)
+
+  /** The tabs may lie below the sign-in screens: they come forward then, instead of a second copy. */
+  function leaveFor(path: string) {
+    if (TAB_PATH.test(path)) router.dismissTo(path as Href)
+    else replace(path)
+  }
+
   function openTabsInstead() {
     if (!isSigningIn || !isMemberReady(useSessionStore.getState())) return
     target = TABS
-    replace(TABS)
+    leaveFor(TABS)
   }
 
   function leaveSignIn() {
@@ -57,7 +66,7 @@ export function createGate(replace: (path: string) => void) {
         fallback = setTimeout(openTabsInstead, RETURN_FALLBACK_MS)
       }
     }
-    replace(target)
+    leaveFor(target)
   }
 
   return function pass(state: AccessState, { segments, path }: Place): void {
@@ -94,7 +103,7 @@ export function useRouteGating(): void {
   const profile = useSessionStore((state) => state.profile)
   const loading = useSessionStore((state) => state.loading)
   const mfaRequired = useSessionStore((state) => state.mfaRequired)
-  const [pass] = useState(() => createGate((target) => router.replace(target as Href)))
+  const [pass] = useState(() => createGate(router))
 
   useEffect(
     () => pass({ session, profile, loading, mfaRequired }, { segments, path }),

@@ -22,7 +22,7 @@ function signIn(answer: { type: string; url?: string }, exchangeError: Error | n
 
 test('the code of the return address becomes a session', async () => {
   const { auth, openAuthSession, done } = signIn({ type: 'success', url: `${REDIRECT}?code=a%2Bb` })
-  await done
+  expect(await done).toBe(true)
   expect(auth.signInWithOAuth).toHaveBeenCalledWith({
     provider: 'google',
     options: { redirectTo: REDIRECT, skipBrowserRedirect: true },
@@ -33,7 +33,7 @@ test('the code of the return address becomes a session', async () => {
 
 test('closing the browser is no failure', async () => {
   const { auth, done } = signIn({ type: 'cancel' })
-  await expect(done).resolves.toBeUndefined()
+  await expect(done).resolves.toBe(false)
   expect(auth.exchangeCodeForSession).not.toHaveBeenCalled()
 })
 

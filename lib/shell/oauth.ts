@@ -21,11 +21,11 @@ interface OAuthOptions {
   missingCodeMessage: string
 }
 
-/** Signs in with an outside account. Closing the browser is no failure: nothing happens then. */
+/** Signs in with an outside account; false when the member closes the browser instead. */
 export async function signInWithOAuthProvider(
   provider: OAuthProvider,
   { auth, nativeRedirect, openAuthSession, missingCodeMessage }: OAuthOptions,
-): Promise<void> {
+): Promise<boolean> {
   const redirectTo = nativeRedirect()
   const { data, error } = await auth.signInWithOAuth({
     provider,
@@ -34,7 +34,7 @@ export async function signInWithOAuthProvider(
   if (error) throw error
 
   const answer = await openAuthSession(data.url ?? '', redirectTo)
-  if (answer.type !== 'success') return
+  if (answer.type !== 'success') return false
   const { searchParams } = new URL(answer.url ?? '')
   const refusal = searchParams.get('error_description')
   if (refusal) throw new Error(refusal)
@@ -43,6 +43,7 @@ export async function signInWithOAuthProvider(
 
   const exchange = await auth.exchangeCodeForSession(code)
   if (exchange.error) throw exchange.error
+  return true
 }
 
 export const oauthFailedKey = (provider: OAuthProvider) =>

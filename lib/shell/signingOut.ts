@@ -3,7 +3,7 @@ import { Alert } from 'react-native'
 
 import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
-import { signOutAndUnregisterPushToken } from '@/lib/core/push'
+import { signOutAndUnregisterPushToken } from '@/lib/core/signOut'
 
 /** Signing out of this device, for a link or a button; a failure is shown. */
 export function useSigningOut() {
