@@ -1,12 +1,13 @@
-import type { ReactNode } from 'react'
+import type { PropsWithChildren, ReactNode } from 'react'
 import { Pressable, Text, View } from 'react-native'
 
 import { Icon, type IconName } from '@/components/core/Icon'
 
-interface ListRowProps {
+/** `children` are further lines below the subtitle. */
+interface ListRowProps extends PropsWithChildren {
   title: string
   subtitle?: string | null
-  /** Cuts a long title instead of wrapping it: for names that members chose. */
+  /** Cuts long texts instead of wrapping them: for names that members chose. */
   oneLine?: boolean
   icon?: IconName
   /** In place of the icon: an avatar, a thumbnail. */
@@ -32,6 +33,7 @@ export function ListRow({
   destructive = false,
   disabled = false,
   divider = false,
+  children,
 }: ListRowProps) {
   const color = destructive ? 'text-danger' : 'text-ink'
   const row = `min-h-14 flex-row items-center gap-3 px-4 py-2.5 ${divider ? 'border-b border-line' : ''} ${disabled ? 'opacity-40' : ''}`
@@ -45,7 +47,12 @@ export function ListRow({
         <Text numberOfLines={oneLine ? 1 : undefined} className={`text-base font-medium ${color}`}>
           {title}
         </Text>
-        {!!subtitle && <Text className="text-sm text-muted">{subtitle}</Text>}
+        {!!subtitle && (
+          <Text numberOfLines={oneLine ? 1 : undefined} className="text-sm text-muted">
+            {subtitle}
+          </Text>
+        )}
+        {children}
       </View>
       {right ??
         (onPress && !destructive && (

@@ -1,13 +1,13 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Switch, Text, View } from 'react-native'
+import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { PriceField } from '@/components/core/PriceField'
 import { Sheet } from '@/components/core/Sheet'
-import { TextField } from '@/components/core/TextField'
+import { SwitchRow } from '@/components/core/SwitchRow'
 import { useLastValue } from '@/lib/core/lastValue'
 import { useGuestMode } from '@/lib/core/session'
-import { useThemeColors } from '@/lib/core/theme'
 import type { PostRecord } from '@/lib/post/postRecords'
 import { digitsOf, useSavePostSale, type SaleForm } from '@/lib/post/postSale'
 
@@ -47,18 +47,16 @@ function SaleFields({ post, onClose }: { post: SalePost; onClose: () => void }) 
       <View className="rounded-2xl border border-line px-4">
         <SwitchRow
           label={t('postSale.toggle')}
+          hint={t('postSale.note')}
           value={form.forSale}
           onChange={(forSale) => change({ forSale })}
         />
-        <Text className="pb-4 text-sm text-muted">{t('postSale.note')}</Text>
         {form.forSale && (
           <View className="border-t border-line pt-4">
-            <TextField
+            <PriceField
               placeholder={t('postSale.pricePlaceholder')}
               value={form.price}
               onChangeText={(text) => change({ price: digitsOf(text) })}
-              keyboardType="number-pad"
-              right={<Text className="self-center text-sm text-muted">NT$</Text>}
             />
             <SwitchRow
               label={t('postSale.negotiable')}
@@ -83,28 +81,6 @@ function SaleFields({ post, onClose }: { post: SalePost; onClose: () => void }) 
           className="flex-1"
         />
       </View>
-    </View>
-  )
-}
-
-interface SwitchRowProps {
-  label: string
-  value: boolean
-  onChange: (value: boolean) => void
-}
-
-function SwitchRow({ label, value, onChange }: SwitchRowProps) {
-  const { accent, tabInactive } = useThemeColors()
-  return (
-    <View className="min-h-14 flex-row items-center gap-3">
-      <Text className="min-w-0 flex-1 text-base font-medium text-ink">{label}</Text>
-      <Switch
-        accessibilityLabel={label}
-        value={value}
-        onValueChange={onChange}
-        trackColor={{ true: accent, false: tabInactive }}
-        thumbColor="#ffffff"
-      />
     </View>
   )
 }

@@ -6,6 +6,7 @@ import { Categories } from './Categories'
 import { Content } from './Content'
 import { Controls } from './Controls'
 import { Dialogs } from './Dialogs'
+import { Forms } from './Forms'
 import { LookSwitches } from './LookSwitches'
 import { Tokens } from './Tokens'
 
@@ -21,6 +22,7 @@ export function KitPage() {
         <View className="w-full max-w-column gap-12 self-center">
           <Tokens />
           <Controls />
+          <Forms />
           <Dialogs />
           <Categories />
           <Content />

@@ -1,0 +1,80 @@
+import type { PropsWithChildren, ReactNode, Ref } from 'react'
+import { KeyboardAvoidingView, ScrollView, View } from 'react-native'
+
+import { PageNotice, type Notice } from '@/components/core/PageNotice'
+import { ScreenHeader } from '@/components/core/ScreenHeader'
+import { Spinner } from '@/components/core/Spinner'
+import { OwnPull } from '@/components/core/lists/OwnPull'
+import { useKeyboardVisible } from '@/lib/core/keyboardVisible'
+import { useInsets } from '@/lib/core/theme'
+
+interface PageProps extends PropsWithChildren {
+  title: string
+  /** In the header: at most two `IconButton`s. */
+  right?: ReactNode
+  /** Stays at the bottom, above the keyboard: the page's main buttons, a field. */
+  bar?: ReactNode
+  /** In place of the content while there is none. */
+  state?: 'loading' | Notice | null
+  /** Pulling down reads the page again. */
+  onRefresh?: () => Promise<unknown>
+  /** The content scrolls by itself: a list. */
+  still?: boolean
+  /** Of the content: its edges, and the room between its groups. */
+  className?: string
+  ref?: Ref<ScrollView>
+}
+
+/** A screen with a header, whose content scrolls and keeps clear of keyboard and bar. */
+export function Page({
+  title,
+  right,
+  bar,
+  state,
+  onRefresh,
+  still = false,
+  className = 'gap-5 p-4',
+  ref,
+  children,
+}: PageProps) {
+  const { bottom } = useInsets()
+  const keyboardVisible = useKeyboardVisible()
+  const inset = keyboardVisible ? 0 : bottom
+  return (
+    <KeyboardAvoidingView behavior="padding" style={{ flex: 1 }}>
+      <View className="flex-1 bg-paper">
+        <ScreenHeader title={title} right={right} />
+        {state === 'loading' ? (
+          <Spinner fill />
+        ) : state ? (
+          <PageNotice {...state} />
+        ) : (
+          <>
+            {still ? (
+              <View className="min-h-0 flex-1">{children}</View>
+            ) : (
+              <ScrollView
+                ref={ref}
+                className="flex-1"
+                keyboardDismissMode="on-drag"
+                keyboardShouldPersistTaps="handled"
+                refreshControl={onRefresh && <OwnPull onRefresh={onRefresh} />}
+              >
+                <View className={className}>{children}</View>
+                <View style={{ height: bar ? 8 : inset + 16 }} />
+              </ScrollView>
+            )}
+            {bar && (
+              <View
+                className="border-t border-line bg-surface px-4 pt-3"
+                style={{ paddingBottom: inset + 12 }}
+              >
+                {bar}
+              </View>
+            )}
+          </>
+        )}
+      </View>
+    </KeyboardAvoidingView>
+  )
+}

@@ -1,0 +1,58 @@
+import type { PropsWithChildren, ReactNode } from 'react'
+
+import { Avatar } from '@/components/core/Avatar'
+import { ListRow } from '@/components/core/ListRow'
+import { useLiveText } from '@/lib/core/liveText'
+import { personName, type PersonNames } from '@/lib/core/people'
+
+interface PersonRowProps extends PropsWithChildren {
+  /** The member's id, which picks the colour of the letter. */
+  id: string
+  /** Null for an account that is gone. */
+  profile: (PersonNames & { avatar_url?: string | null }) | null | undefined
+  /** What an account without a name is called here. */
+  fallback?: string
+  /** In place of the handle; null for none. */
+  subtitle?: string | null
+  /** The avatar's diameter. */
+  size?: number
+  /** In front of the avatar: a rank. */
+  left?: ReactNode
+  right?: ReactNode
+  onPress?: () => void
+  disabled?: boolean
+  divider?: boolean
+}
+
+/** A member in a list; `children` are further lines below the handle. */
+export function PersonRow({
+  id,
+  profile,
+  fallback,
+  subtitle = profile?.username && `@${profile.username}`,
+  size = 44,
+  left,
+  ...row
+}: PersonRowProps) {
+  const nameOf = useLiveText(personName)
+  return (
+    <ListRow
+      {...row}
+      oneLine
+      title={nameOf(profile, fallback)}
+      subtitle={subtitle}
+      left={
+        <>
+          {left}
+          <Avatar
+            size={size}
+            path={profile?.avatar_url}
+            name={profile?.display_name || profile?.username}
+            seed={id}
+            kind={profile ? 'user' : 'deleted'}
+          />
+        </>
+      }
+    />
+  )
+}

@@ -1,0 +1,76 @@
+import { Image } from 'expo-image'
+import { Pressable, Text, View } from 'react-native'
+import { useTranslation } from 'react-i18next'
+
+import { Icon } from '@/components/core/Icon'
+import { Spinner } from '@/components/core/Spinner'
+
+interface FormPhoto {
+  /** A local file or the address of a stored picture; it tells the photos apart. */
+  uri: string
+  /** A short mark on the photo: that it is new. */
+  tag?: string
+}
+
+interface PhotoRowProps<Photo extends FormPhoto> {
+  photos: readonly Photo[]
+  max: number
+  onAdd: () => void
+  onRemove: (photo: Photo) => void
+  disabled?: boolean
+  /** Picked photos are still being compared. */
+  picking?: boolean
+}
+
+/** The photos of a form in their order, and a tile for more while there is room. */
+export function PhotoRow<Photo extends FormPhoto>({
+  photos,
+  max,
+  onAdd,
+  onRemove,
+  disabled = false,
+  picking = false,
+}: PhotoRowProps<Photo>) {
+  const { t } = useTranslation('compose')
+  return (
+    <View className="flex-row flex-wrap gap-3">
+      {photos.map((photo) => (
+        <View key={photo.uri}>
+          <Image source={photo.uri} style={TILE} contentFit="cover" transition={100} />
+          {!!photo.tag && (
+            <Text className="absolute bottom-1.5 left-1.5 rounded-full bg-accent px-2 py-0.5 text-2xs font-semibold text-white">
+              {photo.tag}
+            </Text>
+          )}
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={t('crop.removePhoto')}
+            accessibilityState={{ disabled }}
+            disabled={disabled}
+            hitSlop={8}
+            onPress={() => onRemove(photo)}
+            className={`absolute right-1 top-1 h-7 w-7 items-center justify-center rounded-full bg-black/55 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+          >
+            <Icon name="close" size={16} className="text-white" />
+          </Pressable>
+        </View>
+      ))}
+      {photos.length < max && (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={t('album.sourceTitle')}
+          accessibilityState={{ disabled, busy: picking }}
+          disabled={disabled}
+          onPress={onAdd}
+          style={TILE}
+          className={`items-center justify-center gap-1 border border-dashed border-muted/60 bg-muted/5 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+        >
+          {picking ? <Spinner /> : <Icon name="add" size={28} className="text-accent" />}
+          <Text className="text-xs font-medium text-muted">{`${photos.length}/${max}`}</Text>
+        </Pressable>
+      )}
+    </View>
+  )
+}
+
+const TILE = { width: 96, height: 96, borderRadius: 14 } as const

@@ -1,0 +1,16 @@
+import type { ComponentProps } from 'react'
+import { Text } from 'react-native'
+
+import { TextField } from '@/components/core/TextField'
+
+/** For whole amounts of money; `wholeNumber` reads what was typed. */
+export function PriceField(props: Omit<ComponentProps<typeof TextField>, 'right' | 'multiline'>) {
+  return (
+    <TextField
+      keyboardType="number-pad"
+      maxLength={9}
+      right={<Text className="text-sm text-muted">NT$</Text>}
+      {...props}
+    />
+  )
+}

@@ -1,0 +1,58 @@
+import { Image } from 'expo-image'
+import { useState } from 'react'
+import { View } from 'react-native'
+
+import { Icon } from '@/components/core/Icon'
+import { StorageThumbnail } from '@/components/core/StorageThumbnail'
+import { publicUrl, type PublicBucket } from '@/lib/core/images/imageAddresses'
+
+interface StoredPhotoProps {
+  bucket: PublicBucket
+  /** Without one, a tinted square stands in its place. */
+  path: string | null | undefined
+  /** The length of its sides; without it, the square is as wide as its parent. */
+  size?: number
+  /** Its corners. */
+  className?: string
+  /** What it shows, for screen readers; pictures beside their title need none. */
+  label?: string
+}
+
+/** The square picture of a list row or a card. */
+export function StoredPhoto({
+  bucket,
+  path,
+  size,
+  className = 'rounded-lg',
+  label,
+}: StoredPhotoProps) {
+  const [failedPath, setFailedPath] = useState<string>()
+  const photo = {
+    recyclingKey: path,
+    contentFit: 'cover',
+    transition: 100,
+    style: FILL,
+    accessibilityLabel: label,
+  } as const
+  return (
+    <View
+      style={size === undefined ? SQUARE : { width: size, height: size }}
+      className={`items-center justify-center overflow-hidden bg-accent/10 ${className}`}
+    >
+      {!path || path === failedPath ? (
+        <Icon
+          name="image-outline"
+          size={Math.min(32, (size ?? 96) / 3)}
+          className="text-accent/50"
+        />
+      ) : bucket === 'post-images' ? (
+        <StorageThumbnail {...photo} bucket={bucket} path={path} />
+      ) : (
+        <Image {...photo} source={publicUrl(bucket, path)} onError={() => setFailedPath(path)} />
+      )}
+    </View>
+  )
+}
+
+const SQUARE = { width: '100%', aspectRatio: 1 } as const
+const FILL = { width: '100%', height: '100%' } as const

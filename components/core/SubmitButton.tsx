@@ -1,0 +1,49 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+
+interface SubmitButtonProps {
+  label: string
+  onPress: () => void
+  /** The form is on its way. */
+  busy: boolean
+  /** How far it got, or that it is being sent. */
+  progress?: string
+  /** Picked photos are still being compared. */
+  picking?: boolean
+  /** What keeps the form from being sent, in one sentence. */
+  missing?: string | null
+  /** For reasons that need no words. */
+  disabled?: boolean
+}
+
+/** The end of a form: its one filled button, and what is still to be filled in. */
+export function SubmitButton({
+  label,
+  onPress,
+  busy,
+  progress,
+  picking = false,
+  missing,
+  disabled = false,
+}: SubmitButtonProps) {
+  const { t } = useTranslation(['common', 'compose'])
+  const text = busy
+    ? progress || t('common:action.saving')
+    : picking
+      ? t('compose:picking.processing')
+      : label
+  return (
+    <View className="gap-3">
+      {!busy && !!missing && <Text className="text-center text-sm text-danger">{missing}</Text>}
+      <Button
+        size="lg"
+        label={text}
+        loading={busy}
+        disabled={!busy && (disabled || picking || !!missing)}
+        onPress={onPress}
+      />
+    </View>
+  )
+}

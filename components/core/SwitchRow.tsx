@@ -1,0 +1,43 @@
+import { Switch, Text, View, Pressable } from 'react-native'
+
+import { useThemeColors } from '@/lib/core/theme'
+
+interface SwitchRowProps {
+  label: string
+  hint?: string | null
+  value: boolean
+  onChange: (value: boolean) => void
+  disabled?: boolean
+}
+
+/** Something to switch on and off; the whole row takes the press. */
+export function SwitchRow({ label, hint, value, onChange, disabled = false }: SwitchRowProps) {
+  const { accent, tabInactive } = useThemeColors()
+  return (
+    <Pressable
+      accessibilityRole="switch"
+      accessibilityLabel={label}
+      accessibilityHint={hint ?? undefined}
+      accessibilityState={{ checked: value, disabled }}
+      disabled={disabled}
+      onPress={() => onChange(!value)}
+      className={`min-h-14 flex-row items-center gap-3 py-2 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+    >
+      <View className="min-w-0 flex-1 gap-0.5">
+        <Text className="text-base font-medium text-ink">{label}</Text>
+        {!!hint && <Text className="text-sm text-muted">{hint}</Text>}
+      </View>
+      <View
+        pointerEvents="none"
+        accessibilityElementsHidden
+        importantForAccessibility="no-hide-descendants"
+      >
+        <Switch
+          value={value}
+          trackColor={{ true: accent, false: tabInactive }}
+          thumbColor="#ffffff"
+        />
+      </View>
+    </Pressable>
+  )
+}

@@ -1,0 +1,79 @@
+import { useState, type PropsWithChildren } from 'react'
+import { View, type TextInputProps } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Sheet } from '@/components/core/Sheet'
+import { TextField } from '@/components/core/TextField'
+
+interface TextDialogProps
+  extends
+    PropsWithChildren,
+    Pick<
+      TextInputProps,
+      'placeholder' | 'maxLength' | 'keyboardType' | 'autoCapitalize' | 'multiline'
+    > {
+  visible: boolean
+  title: string
+  /** The text at each opening. */
+  initial?: string
+  hint?: string
+  /** The button's label. */
+  confirm: string
+  /** Whether a text may be sent; without it, any that isn't blank. */
+  accepts?: (text: string) => boolean
+  /** It is being sent: the dialog stays as it is. */
+  busy?: boolean
+  onSubmit: (text: string) => void
+  onClose: () => void
+}
+
+/** Asks for one text; `children` stand below the field. */
+export function TextDialog({
+  visible,
+  title,
+  initial = '',
+  hint,
+  confirm,
+  accepts = (text) => text !== '',
+  busy = false,
+  onSubmit,
+  onClose,
+  children,
+  ...input
+}: TextDialogProps) {
+  const [text, setText] = useState(initial)
+  const [wasVisible, setWasVisible] = useState(visible)
+  if (visible !== wasVisible) {
+    setWasVisible(visible)
+    if (visible) setText(initial)
+  }
+  const answer = text.trim()
+  const isReady = accepts(answer) && !busy
+  const submit = () => isReady && onSubmit(answer)
+  return (
+    <Sheet
+      visible={visible}
+      onClose={() => !busy && onClose()}
+      title={title}
+      footer={
+        <Button label={confirm} loading={busy} disabled={!busy && !isReady} onPress={submit} />
+      }
+    >
+      <View className="gap-4 px-5">
+        <TextField
+          {...input}
+          autoFocus
+          accessibilityLabel={title}
+          hint={hint}
+          value={text}
+          onChangeText={setText}
+          editable={!busy}
+          returnKeyType="done"
+          submitBehavior={input.multiline ? 'newline' : 'submit'}
+          onSubmitEditing={submit}
+        />
+        {children}
+      </View>
+    </Sheet>
+  )
+}

@@ -1,0 +1,112 @@
+import { FlashList, type FlashListRef, type ListRenderItem } from '@shopify/flash-list'
+import type { UseInfiniteQueryResult } from '@tanstack/react-query'
+import { useEffect, useEffectEvent, type ReactElement, type Ref } from 'react'
+import { View } from 'react-native'
+
+import { ListFailed } from '@/components/core/lists/ListFailed'
+import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
+import { OwnPull } from '@/components/core/lists/OwnPull'
+import { Spinner } from '@/components/core/Spinner'
+import { fetchNextPageOnce, hasListFailed } from '@/lib/core/lists/pagedList'
+import { useInsets } from '@/lib/core/theme'
+
+interface PagedListProps<Item> {
+  ref?: Ref<FlashListRef<Item>>
+  /** Its data are the rows of all pages, in one list. */
+  query: UseInfiniteQueryResult<Item[]>
+  renderItem: ListRenderItem<Item>
+  /** Tells the rows apart, if not their `id`. */
+  keyOf?: (item: Item) => string
+  /** Scrolls with the rows, and stays while there are none. */
+  header?: ReactElement
+  /** An `EmptyState`. */
+  empty: ReactElement
+  failed: { title: string; hint?: string }
+  /** What to tap after a further page failed. */
+  retryMore: string
+  /** In place of the spinner of the first page: a skeleton. */
+  loading?: ReactElement
+  columns?: number
+  /** Rows from edge to edge instead of cards with room around them. */
+  flush?: boolean
+  /** Further pages come when asked for, not while scrolling. */
+  hasButton?: boolean
+  /** Pulled down; without it, the query reads again. */
+  onRefresh?: () => Promise<unknown>
+}
+
+/** The edges of a page, less the room that each card has around itself. */
+const EDGE = 10
+
+/** A list that is read page by page. What stands, stays: a failure only adds a line to it. */
+export function PagedList<Item>({
+  ref,
+  query,
+  renderItem,
+  keyOf = idOf,
+  header,
+  empty,
+  failed,
+  retryMore,
+  loading,
+  columns = 1,
+  flush = false,
+  hasButton = false,
+  onRefresh = query.refetch,
+}: PagedListProps<Item>) {
+  const { bottom } = useInsets()
+  const rows = query.data ?? []
+  const isEmpty = !rows.length
+  const hasFailed = hasListFailed(query)
+
+  // Rows may be left out of a page, which says nothing about the next one.
+  const readOn = useEffectEvent(() => fetchNextPageOnce(query))
+  const isBlank = isEmpty && query.hasNextPage && !query.isFetchNextPageError
+  useEffect(() => {
+    if (isBlank) readOn()
+  }, [isBlank, query.dataUpdatedAt])
+
+  const instead = hasFailed ? (
+    <ListFailed {...failed} query={query} />
+  ) : query.isPending || isBlank ? (
+    (loading ?? (
+      <View className="py-24">
+        <Spinner />
+      </View>
+    ))
+  ) : query.isFetchNextPageError ? null : (
+    empty
+  )
+  const edge = flush ? 0 : EDGE
+  return (
+    <FlashList
+      ref={ref}
+      data={rows}
+      renderItem={
+        flush ? renderItem : (row) => <View className="px-1.5 pb-3">{renderItem(row)}</View>
+      }
+      keyExtractor={keyOf}
+      numColumns={columns}
+      contentContainerStyle={{ paddingHorizontal: edge, paddingBottom: bottom + 16 }}
+      ListHeaderComponent={
+        <View style={{ marginHorizontal: -edge, paddingBottom: flush || header ? 0 : 16 }}>
+          {header}
+          {hasFailed && !isEmpty && (
+            <RetryLine text={retryMore} onPress={() => void query.refetch()} />
+          )}
+        </View>
+      }
+      ListEmptyComponent={instead}
+      ListFooterComponent={
+        isBlank ? null : <ListFooter query={query} retryMore={retryMore} hasButton={hasButton} />
+      }
+      onEndReachedThreshold={0.5}
+      onEndReached={() => !hasButton && fetchNextPageOnce(query)}
+      keyboardDismissMode="on-drag"
+      keyboardShouldPersistTaps="handled"
+      refreshControl={<OwnPull onRefresh={onRefresh} />}
+    />
+  )
+}
+
+const idOf = (item: unknown) => (item as { id: string }).id
