@@ -28,7 +28,7 @@ import { useFeedActions } from '@/lib/feed/feedActions'
 import { useFeedView } from '@/lib/feed/feedView'
 import { useHomeFeed } from '@/lib/feed/homeFeed'
 import { useHomeGuide } from '@/lib/feed/homeGuide'
-import { fetchNextPageOnce, hasListFailed } from '@/lib/core/lists/pagedList'
+import { fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
 import { usePostDialogs } from '@/lib/post/postDialogs'
 import { usePicturesAhead } from '@/lib/feed/picturesAhead'
 import type { PostRecord } from '@/lib/post/postRecords'
@@ -78,7 +78,7 @@ export function Feed() {
       {...dialogs.actions}
     />
   )
-  const hasFailed = hasListFailed(source)
+  const hasFailed = listView(source) === 'failed'
   const isLoading = source.isPending && !hasFailed
 
   function renderEmpty() {

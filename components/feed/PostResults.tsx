@@ -13,7 +13,7 @@ import { useGuestMode } from '@/lib/core/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import { gridTiles, shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
-import { hasListFailed } from '@/lib/core/lists/pagedList'
+import { listView } from '@/lib/core/lists/pagedList'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 interface PostResultsProps {
@@ -25,7 +25,7 @@ interface PostResultsProps {
 /** The posts that Discover found, or what became of the search. */
 export function PostResults({ header, discover, results }: PostResultsProps) {
   const { postsQ } = results
-  const hasFailed = hasListFailed(postsQ)
+  const hasFailed = listView(postsQ) === 'failed'
   if (!discover.pendingCategory && !hasFailed && postsQ.data) {
     return <FoundPosts header={header} discover={discover} results={results} />
   }

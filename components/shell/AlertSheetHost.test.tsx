@@ -60,9 +60,13 @@ test('a confirmation speaks the current language', async () => {
   await i18n.changeLanguage('en')
   const onConfirm = jest.fn()
   confirmAction({ title: 'Delete?', destructive: true, onConfirm })
-  expect(alert).toHaveBeenLastCalledWith('Delete?', undefined, [
-    { text: 'Cancel', style: 'cancel' },
-    { text: 'OK', style: 'destructive', onPress: onConfirm },
+  expect(alert.mock.lastCall?.slice(0, 3)).toEqual([
+    'Delete?',
+    undefined,
+    [
+      { text: 'Cancel', style: 'cancel' },
+      { text: 'OK', style: 'destructive', onPress: onConfirm },
+    ],
   ])
   await i18n.changeLanguage('zh-Hant')
 })

@@ -1,6 +1,7 @@
 import { Alert, type AlertButton } from 'react-native'
 import { create } from 'zustand'
 
+import { userMessageWithRule } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 
 interface Confirmation {
@@ -10,6 +11,7 @@ interface Confirmation {
   cancelText?: string
   destructive?: boolean
   onConfirm: () => void
+  onCancel?: () => void
 }
 
 export function confirmAction({
@@ -19,11 +21,53 @@ export function confirmAction({
   cancelText = i18n.t('common:action.cancel'),
   destructive = false,
   onConfirm,
+  onCancel,
 }: Confirmation): void {
-  Alert.alert(title, message, [
-    { text: cancelText, style: 'cancel' },
-    { text: confirmText, style: destructive ? 'destructive' : 'default', onPress: onConfirm },
-  ])
+  Alert.alert(
+    title,
+    message,
+    [
+      { text: cancelText, style: 'cancel', onPress: onCancel },
+      { text: confirmText, style: destructive ? 'destructive' : 'default', onPress: onConfirm },
+    ],
+    onCancel && { cancelable: true, onDismiss: onCancel },
+  )
+}
+
+/** A question whose answer is awaited; closing it says no. */
+export function confirmAsync(
+  title: string,
+  message: string,
+  confirmText: string,
+  cancelText: string,
+  destructive = false,
+): Promise<boolean> {
+  return new Promise((resolve) =>
+    confirmAction({
+      title,
+      message,
+      confirmText,
+      cancelText,
+      destructive,
+      onConfirm: () => resolve(true),
+      onCancel: () => resolve(false),
+    }),
+  )
+}
+
+type KnownFailure = readonly [test: (error: unknown) => boolean, text: string]
+
+/**
+ * Tells the member that something didn't work, and why: the first known failure that fits, else the
+ * backend's own reason, else what `userMessage` makes of it.
+ */
+export function showFailure(
+  title: string,
+  error: unknown,
+  known: readonly KnownFailure[] = [],
+): void {
+  const text = known.find(([test]) => test(error))?.[1]
+  Alert.alert(title, text ?? userMessageWithRule(error))
 }
 
 export interface ActionList {

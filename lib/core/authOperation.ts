@@ -8,6 +8,7 @@ import {
   unannouncedOpaqueSessionChange,
 } from '@/lib/core/authSession'
 import type { Database } from '@/lib/core/database.types'
+import { fetchInTime } from '@/lib/core/requests'
 import { isMemberReady, type SessionState, useSessionStore } from '@/lib/core/session'
 import { settings } from '@/lib/core/settings'
 import { supabase } from '@/lib/core/supabase'
@@ -49,7 +50,7 @@ function pinnedClient(issued: Session, isCurrent: () => boolean): SupabaseClient
     global: {
       fetch: async (input, init) => {
         if (!isCurrent()) throw new Error(AUTH_OPERATION_EXPIRED)
-        return fetch(input, init)
+        return fetchInTime(input, init)
       },
     },
   })

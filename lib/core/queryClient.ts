@@ -4,5 +4,9 @@ import { notifyManager, QueryClient } from '@tanstack/react-query'
 notifyManager.setScheduler(queueMicrotask)
 
 export const queryClient = new QueryClient({
-  defaultOptions: { queries: { staleTime: 30_000, retry: 0 } },
+  defaultOptions: {
+    queries: { staleTime: 30_000, retry: 0 },
+    // Offline, a write fails at once. By default it waits, and a bid goes out minutes later.
+    mutations: { networkMode: 'always' },
+  },
 })

@@ -88,6 +88,18 @@ export function useGuestMode(): GuestMode {
   }
 }
 
+/** Whoever reads a screen: a guest has no `uid`. Null until that is known. */
+export function useReader(): { uid: string | undefined } | null {
+  const { isGuestReader, memberUid } = useGuestMode()
+  return isGuestReader || memberUid ? { uid: memberUid } : null
+}
+
+/** Before a write: the member who asked for it must still be the one who is signed in. */
+export function requireMember(uid: string | null | undefined): string {
+  if (!uid || getGuestMode().memberUid !== uid) throw new Error('Member session required')
+  return uid
+}
+
 const GUEST_TABS = new Set(['index', 'discover'])
 const GUEST_ROOTS = new Set([
   '(tabs)',

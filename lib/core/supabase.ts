@@ -3,6 +3,7 @@ import { AppState } from 'react-native'
 
 import type { Database } from '@/lib/core/database.types'
 import { rememberedStorage } from '@/lib/core/rememberedStorage'
+import { fetchInTime } from '@/lib/core/requests'
 import { secureStorage } from '@/lib/core/secureStorage'
 import { settings } from '@/lib/core/settings'
 
@@ -16,6 +17,7 @@ export const supabase = createClient<Database>(settings.supabaseUrl, settings.su
     detectSessionInUrl: false,
     flowType: 'pkce',
   },
+  global: { fetch: fetchInTime },
 })
 
 // Timers stand still in the background, so tokens are refreshed in the foreground only.

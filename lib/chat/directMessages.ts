@@ -1,0 +1,55 @@
+import * as Crypto from 'expo-crypto'
+
+import { rawErrorMessage } from '@/lib/core/errors'
+import { queryClient } from '@/lib/core/queryClient'
+import { isDuplicate } from '@/lib/core/refusals'
+import { requireMember } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+/** The one conversation with another member, opened when there is none yet. */
+export async function openDm(memberId: string): Promise<string> {
+  const { data } = await supabase.rpc('create_dm', { p_other: memberId }).throwOnError()
+  return data
+}
+
+/** Whether a conversation was refused because one of the two blocks the other. */
+export const isBlocked = (error: unknown): boolean => rawErrorMessage(error).includes('blocked')
+
+/** A message that shows as the card of what it names. */
+type Card = { body: string } & (
+  { post_id: string } | { listing_id: string } | { auction_id: string } | { wanted_id: string }
+)
+
+/**
+ * Writes a card into a conversation as the member who asked for it. With `once`, a card of the same
+ * thing that this member sent there before is enough.
+ */
+export async function sendCard(
+  conversationId: string,
+  memberUid: string | undefined,
+  card: Card,
+  { once = false } = {},
+): Promise<void> {
+  const uid = requireMember(memberUid)
+  const { body, ...subject } = card
+  if (once) {
+    const { data } = await supabase
+      .from('chat_messages')
+      .select('id')
+      .match({ conversation_id: conversationId, sender_id: uid, ...subject })
+      .limit(1)
+      .throwOnError()
+    if (data.length) return
+  }
+  const { error } = await supabase.from('chat_messages').insert({
+    conversation_id: conversationId,
+    sender_id: uid,
+    // The phone may repeat the call by itself when the line drops.
+    send_key: Crypto.randomUUID(),
+    body,
+    ...subject,
+  })
+  if (error && !isDuplicate(error)) throw error
+  void queryClient.invalidateQueries({ queryKey: ['inbox'] })
+  void queryClient.invalidateQueries({ queryKey: ['chat', conversationId] })
+}

@@ -1,0 +1,109 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { isLostReply, withUploads } from '@/lib/core/images/uploads'
+import { newMember, type Member } from '@/supabase/tests/members'
+
+let mockClient: Client
+jest.mock('@/lib/core/supabase', () => ({
+  get supabase() {
+    return mockClient
+  },
+}))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+jest.mock('expo-image-manipulator', () => ({
+  SaveFormat: { JPEG: 'jpeg' },
+  ImageManipulator: {
+    manipulate: () => ({
+      resize: () => {},
+      release: () => {},
+      renderAsync: async () => ({
+        release: () => {},
+        saveAsync: async () => ({ uri: 'file:///small', width: 4, height: 3, base64: '/9j/2Q==' }),
+      }),
+    }),
+  },
+}))
+
+let backend: TestBackend
+let member: Member
+const { fetch: connected } = globalThis
+
+beforeAll(async () => {
+  backend = await startBackend()
+  member = await newMember(backend)
+  mockClient = member.client
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+/** Cuts the line at the write that the pictures are for, before the request or before its reply. */
+function cutLine(moment: 'request' | 'reply') {
+  globalThis.fetch = async (input, init) => {
+    if (!String(input).includes('/rest/v1/wanted_posts')) return connected(input, init)
+    if (moment === 'reply') await connected(input, init)
+    throw new TypeError('Network request failed')
+  }
+}
+
+const post = (title: string | null) =>
+  withUploads('wanted-images', member.id, async ({ upload, send }) => {
+    const photo = { uri: 'file:///photo', width: 400, height: 300 }
+    const { storage_path } = await upload(photo, 'first')
+    await upload(photo, 'second')
+    if (title === null) throw new Error('Left the form')
+    return send(
+      member.client
+        .from('wanted_posts')
+        .insert({
+          requester_id: member.id,
+          title,
+          image_path: storage_path,
+          trade_methods: ['cod'],
+        })
+        .select('title'),
+    )
+  })
+
+/** What came of an attempt: its error, the photos left in the bucket, and the posts. */
+async function outcomeOf(attempt: Promise<unknown>) {
+  const error = await attempt.then(
+    () => null,
+    (thrown: unknown) => thrown,
+  )
+  globalThis.fetch = connected
+  const files = await member.client.storage.from('wanted-images').list(member.id)
+  const posts = await member.client.from('wanted_posts').select('id').throwOnError()
+  const { length: stored } = files.data!
+  await member.client.storage
+    .from('wanted-images')
+    .remove(files.data!.map((file) => `${member.id}/${file.name}`))
+  await backend.operator().from('wanted_posts').delete().not('id', 'is', null).throwOnError()
+  return { failed: !!error, unclear: isLostReply(error), stored, posts: posts.data.length }
+}
+
+test('photos stay with what was sent, and go when it certainly was not', async () => {
+  expect(await outcomeOf(post('Wanted'))).toEqual({
+    failed: false,
+    unclear: false,
+    stored: 2,
+    posts: 1,
+  })
+  const removed = { failed: true, unclear: false, stored: 0, posts: 0 }
+  expect(await outcomeOf(post(null))).toEqual(removed)
+  // The backend refuses a title without end.
+  expect(await outcomeOf(post('x'.repeat(5000)))).toEqual(removed)
+})
+
+test.each([
+  ['request', 0],
+  ['reply', 1],
+] as const)('a line cut at the %s keeps the photos: nobody knows', async (moment, posts) => {
+  cutLine(moment)
+  expect(await outcomeOf(post('Wanted'))).toEqual({
+    failed: true,
+    unclear: true,
+    stored: 2,
+    posts,
+  })
+})

@@ -1,0 +1,139 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+
+import type { Database } from '@/lib/core/database.types'
+import {
+  thumbStoragePath,
+  type PrivateBucket,
+  type PublicBucket,
+} from '@/lib/core/images/imageAddresses'
+import {
+  compressAndUpload,
+  compressAndUploadWithThumb,
+  LISTING_LONG_EDGE,
+  LISTING_QUALITY,
+  type PixelSize,
+  type UploadedImageRecord,
+} from '@/lib/core/images/imageUpload'
+import { isDefiniteRefusal } from '@/lib/core/refusals'
+import { supabase } from '@/lib/core/supabase'
+
+type Client = SupabaseClient<Database>
+type Bucket = PublicBucket | PrivateBucket
+
+/** Only post photos are stored with a thumbnail beside them. */
+const hasThumbnails = (bucket: Bucket) => bucket === 'post-images'
+
+/** Removes stored pictures, thumbnails included. What can't be removed stays, unseen. */
+export async function removeStored(
+  bucket: Bucket,
+  paths: readonly string[],
+  client: Client = supabase,
+): Promise<void> {
+  if (!paths.length) return
+  const all = hasThumbnails(bucket)
+    ? paths.flatMap((path) => [path, thumbStoragePath(path)])
+    : paths
+  await client.storage
+    .from(bucket)
+    .remove([...all])
+    .catch(() => {})
+}
+
+const unclear = new WeakSet<object>()
+
+/**
+ * Whether a submission failed in a way that may hide a success: it was sent, and nobody knows what
+ * became of it. Its pictures stay, and sending it again has to find what is already there.
+ */
+export const isLostReply = (error: unknown): boolean =>
+  typeof error === 'object' && error !== null && unclear.has(error)
+
+export interface PickedImage extends Partial<PixelSize> {
+  uri: string
+}
+
+interface Submission {
+  /** Stores a picture in the member's folder; the tag is the beginning of its name. */
+  upload: (picture: PickedImage, tag: string) => Promise<UploadedImageRecord>
+  /** Makes the call that the pictures are for. */
+  send: <Data>(
+    call: PromiseLike<{ data: Data; error: object | null; status: number }>,
+  ) => Promise<Data>
+  /** Where the pictures of this attempt lie so far. */
+  readonly paths: readonly string[]
+}
+
+interface UploadOptions {
+  client?: Client
+  /** Called between the steps; what it throws ends the submission. */
+  checkpoint?: () => void
+}
+
+/**
+ * Uploads pictures and sends what refers to them. When that certainly did not happen, the pictures
+ * are removed again; after a lost reply they stay (`isLostReply`).
+ *
+ *     await withUploads('wanted-images', uid, async ({ upload, send }) => {
+ *       const { storage_path } = await upload(photo, String(Date.now()))
+ *       return send(supabase.from('wanted_posts').insert({ …, image_path: storage_path }))
+ *     })
+ */
+export async function withUploads<Result>(
+  bucket: Bucket,
+  uid: string,
+  submit: (submission: Submission) => Promise<Result>,
+  { client = supabase, checkpoint }: UploadOptions = {},
+): Promise<Result> {
+  const paths: string[] = []
+  let outcome = 'unsent' as 'unsent' | 'unclear' | 'stored'
+  try {
+    return await submit({
+      paths,
+      async upload({ uri, width, height }, tag) {
+        checkpoint?.()
+        const size = width && height ? { width, height } : undefined
+        if (hasThumbnails(bucket)) {
+          return compressAndUploadWithThumb(
+            uri,
+            bucket,
+            uid,
+            tag,
+            size,
+            checkpoint,
+            client,
+            (record) => paths.push(record.storage_path),
+          )
+        }
+        const record = await compressAndUpload(
+          uri,
+          bucket,
+          uid,
+          tag,
+          size,
+          LISTING_LONG_EDGE,
+          LISTING_QUALITY,
+          checkpoint,
+          client,
+        )
+        paths.push(record.storage_path)
+        return record
+      },
+      async send(call) {
+        checkpoint?.()
+        const before = outcome
+        outcome = 'unclear'
+        const { data, error, status } = await call
+        if (error) {
+          if (isDefiniteRefusal(error, status)) outcome = before
+          throw error
+        }
+        outcome = 'stored'
+        return data
+      },
+    })
+  } catch (error) {
+    if (outcome === 'unsent') await removeStored(bucket, paths, client)
+    if (outcome === 'unclear' && typeof error === 'object' && error !== null) unclear.add(error)
+    throw error
+  }
+}

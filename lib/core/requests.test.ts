@@ -1,0 +1,42 @@
+import { fetchInTime } from '@/lib/core/requests'
+import { isTransientError } from '@/lib/core/transient'
+
+const { fetch: original } = globalThis
+
+/** A backend that never answers; aborting ends the wait, as the phone's own `fetch` does. */
+beforeEach(() => {
+  jest.useFakeTimers()
+  globalThis.fetch = (_, init) =>
+    new Promise((_resolve, reject) => {
+      init!.signal!.addEventListener('abort', () =>
+        reject(Object.assign(new Error('Aborted'), { name: 'AbortError' })),
+      )
+    })
+})
+afterEach(() => {
+  jest.useRealTimers()
+  globalThis.fetch = original
+})
+
+const failureOf = (request: Promise<unknown>) => request.catch((error: Error) => error)
+
+test('an answer that does not come in time is a lost connection', async () => {
+  const read = failureOf(fetchInTime('https://backend/rest/v1/posts'))
+  jest.advanceTimersByTime(30_000)
+  const error = await read
+  expect(error).toMatchObject({ message: 'Network request timed out' })
+  expect(isTransientError(error)).toBe(true)
+})
+
+test('photos get more time, and a caller may still give up', async () => {
+  const caller = new AbortController()
+  const upload = failureOf(
+    fetchInTime('https://backend/storage/v1/object/post-images/a.jpg', {
+      method: 'POST',
+      signal: caller.signal,
+    }),
+  )
+  jest.advanceTimersByTime(60_000)
+  caller.abort()
+  expect(await upload).toMatchObject({ name: 'AbortError' })
+})

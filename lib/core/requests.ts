@@ -1,0 +1,37 @@
+/** Reads and writes; a photo takes longer over a poor line. */
+const LIMIT_MS = 30_000
+const UPLOAD_LIMIT_MS = 120_000
+
+const isUpload = (input: RequestInfo | URL, init?: RequestInit) =>
+  !!init?.method &&
+  init.method !== 'GET' &&
+  String(input instanceof Request ? input.url : input).includes('/storage/v1/object/')
+
+/**
+ * `fetch` for the backend's clients. The phone's own one waits for ever: an answer that doesn't come
+ * in time is a lost one, worded as the phone words a lost connection.
+ */
+export async function fetchInTime(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const limit = new AbortController()
+  const callersSignal = init?.signal
+  const passOn = () => limit.abort(callersSignal?.reason)
+  if (callersSignal?.aborted) passOn()
+  callersSignal?.addEventListener('abort', passOn)
+
+  let isLate = false
+  const timer = setTimeout(
+    () => {
+      isLate = true
+      limit.abort()
+    },
+    isUpload(input, init) ? UPLOAD_LIMIT_MS : LIMIT_MS,
+  )
+  try {
+    return await fetch(input, { ...init, signal: limit.signal })
+  } catch (error) {
+    throw isLate ? new TypeError('Network request timed out') : error
+  } finally {
+    clearTimeout(timer)
+    callersSignal?.removeEventListener('abort', passOn)
+  }
+}
