@@ -9,8 +9,7 @@ import { SCALES } from '@/lib/core/constants'
 import { useLiveText } from '@/lib/core/liveText'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
-import { categoryPickerLabelKey } from '@/lib/feed/discoverEntry'
-import { MODES, type DiscoverMode } from '@/lib/feed/discoverModes'
+import { categoryPickerLabelKey, MODES, type DiscoverMode } from '@/lib/feed/discoverEntry'
 
 const SHOWN_MODES = MODES.flatMap(({ key }): DiscoverMode[] => {
   if (key === 'newproduct') return []

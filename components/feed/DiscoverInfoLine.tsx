@@ -11,7 +11,7 @@ import { useLiveText } from '@/lib/core/liveText'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import { categoryFilteredTitleKey } from '@/lib/feed/discoverEntry'
-import { useExploreHint } from '@/lib/feed/discoverReports'
+import { useExploreHint } from '@/lib/feed/guideHints'
 
 /** Says what the results were narrowed to and offers the way out of it. */
 export function DiscoverInfoLine({ discover }: { discover: DiscoverControls }) {

@@ -4,7 +4,7 @@ import { Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { GuideCard } from '@/components/feed/GuideCard'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { clearCategorySource } from '@/lib/feed/discoverEntry'
+import { useOpenDiscover } from '@/lib/feed/discoverEntry'
 import {
   GUIDE_VERSION,
   markGuide,
@@ -12,7 +12,6 @@ import {
   type CardVariant,
 } from '@/lib/feed/discoveryGuide'
 import { useWhenSeen } from '@/lib/feed/homeGuide'
-import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useOpenMarket } from '@/lib/shell/marketEntry'
 
 const TITLES = {
@@ -30,17 +29,13 @@ interface DiscoveryGuideCardProps {
 /** Leads new readers to the categories and to the market. */
 export function DiscoveryGuideCard({ variant, headerVisible }: DiscoveryGuideCardProps) {
   const { t } = useTranslation('feed')
-  const push = useGuardedPush()
+  const openDiscover = useOpenDiscover()
   const openMarket = useOpenMarket('home_card')
   const onLayout = useWhenSeen(headerVisible, () => {
     if (!markGuideShown('card')) return
     track(AnalyticsEvents.discoveryGuideShown, { surface: 'home_card', version: GUIDE_VERSION })
   })
 
-  const pickCategory = () => {
-    clearCategorySource()
-    push({ pathname: '/(tabs)/discover', params: { pick: 'category', tag: undefined } }, 'navigate')
-  }
   return (
     <View onLayout={onLayout}>
       <GuideCard
@@ -56,7 +51,7 @@ export function DiscoveryGuideCard({ variant, headerVisible }: DiscoveryGuideCar
               <Button
                 icon="pricetags-outline"
                 label={t('discoveryCard.categoryAction')}
-                onPress={pickCategory}
+                onPress={() => void openDiscover({ pick: 'category' })}
                 size="sm"
                 className="grow"
               />

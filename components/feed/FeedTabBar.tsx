@@ -4,7 +4,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
 import { showAlertActions } from '@/lib/core/alerts'
-import type { FeedTabName, LatestSort } from '@/lib/feed/feedView'
+import type { FeedTabName, LatestSort } from '@/lib/feed/homeFeed'
 
 interface FeedTabBarProps {
   selected: FeedTabName

@@ -12,7 +12,7 @@ import { useCategories } from '@/lib/core/categoryStore'
 import { useGuestMode } from '@/lib/core/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
-import { gridTiles, shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
+import { gridTiles, shouldInterleaveBotTiles } from '@/lib/feed/news'
 import { listView } from '@/lib/core/lists/pagedList'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 

@@ -11,7 +11,7 @@ import { ListUnderHeader } from '@/components/core/lists/ListUnderHeader'
 import { publicThumbnailUrl, publicUrl } from '@/lib/core/images/imageAddresses'
 import { useContentWidth } from '@/lib/core/wideWindow'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
-import type { PostTile } from '@/lib/feed/discoverTiles'
+import type { PostTile } from '@/lib/feed/discoverGrid'
 import { fetchNextPageOnce } from '@/lib/core/lists/pagedList'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 

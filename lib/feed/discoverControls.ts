@@ -6,8 +6,12 @@ import type { CategoryDisplayGroup } from '@/lib/core/categories'
 import { useCategories } from '@/lib/core/categoryStore'
 import { useDebouncedValue } from '@/lib/core/debouncedValue'
 import { getGuestMode } from '@/lib/core/session'
-import { checkCategoryCode, takeCategorySource } from '@/lib/feed/discoverEntry'
-import type { DiscoverMode, DiscoverSort } from '@/lib/feed/discoverModes'
+import {
+  checkCategoryCode,
+  takeCategorySource,
+  type DiscoverMode,
+  type DiscoverSort,
+} from '@/lib/feed/discoverEntry'
 import {
   applyEntry,
   chooseCategory,

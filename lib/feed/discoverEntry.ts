@@ -1,9 +1,29 @@
-import { SCALES } from '@/lib/core/constants'
 import type { CategoriesState } from '@/lib/core/categoryStore'
-import type { DiscoverMode, DiscoverSort } from '@/lib/feed/discoverModes'
+import { SCALES } from '@/lib/core/constants'
+import { useGuardedPush } from '@/lib/core/guardedPush'
 
-export const DISCOVER_CATEGORY_PARAM = 'category'
-export const DISCOVER_PICK_PARAM = 'pick'
+/** What Discover searches, in the order of its chips. */
+export const MODES = [
+  { key: 'posts' },
+  { key: 'both' },
+  { key: 'catalog' },
+  { key: 'newproduct' },
+  { key: 'users' },
+] as const
+
+export type SearchMode = (typeof MODES)[number]['key']
+/** Discover shows the contests as one more mode. */
+export type DiscoverMode = SearchMode | 'contests'
+
+export type DiscoverSort = 'random' | 'new' | 'hot'
+
+/** Which posts Discover shows, and in what order. */
+export interface GridFilter {
+  sort: DiscoverSort
+  searchTerm: string
+  cat: string | null
+  scale: string | null
+}
 
 const LONGEST_TERM = 128
 const LONGEST_CODE = 64
@@ -113,4 +133,23 @@ export function takeCategorySource(): CategorySource | undefined {
   const source = categorySource
   clearCategorySource()
   return source
+}
+
+type DiscoverTarget =
+  { category: string } | { scale: string } | { tag: string } | { pick: 'category' }
+
+/** What Discover may still hold from an earlier visit has to go. */
+const NO_PARAMS = { category: undefined, scale: undefined, tag: undefined, pick: undefined }
+
+/**
+ * Opens Discover on what a chip of a card names, or with its categories to pick from; false when
+ * the tap was a second one.
+ */
+export function useOpenDiscover() {
+  const push = useGuardedPush()
+  return (target: DiscoverTarget): boolean => {
+    clearCategorySource()
+    const params = 'tag' in target ? { tag: customTagSearchTerm(target.tag) } : target
+    return push({ pathname: '/(tabs)/discover', params: { ...NO_PARAMS, ...params } }, 'navigate')
+  }
 }

@@ -1,14 +1,59 @@
 import type { CropFractions } from '@/lib/core/images/crop'
+import { firstImage } from '@/lib/core/images/imageAddresses'
 import { fetchPublicWebPosts, type PublicCursor } from '@/lib/core/publicReads'
 import { supabase } from '@/lib/core/supabase'
-import { guestPostTiles, postTile, type PostTile } from '@/lib/feed/discoverTiles'
-import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
-import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
-import { BOT_CANDIDATE_PAGE_SIZE, loadRandomBotRows } from '@/lib/feed/newsSample'
-import type { GridFilter } from '@/lib/feed/discoverModes'
-import { shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
+import type { GridFilter } from '@/lib/feed/discoverEntry'
 import { afterKeyset, newSeed, type KeysetCursor } from '@/lib/feed/feedOrder'
+import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
+import {
+  BOT_CANDIDATE_PAGE_SIZE,
+  loadRandomBotRows,
+  NEWS_BOT_UID,
+  shouldInterleaveBotTiles,
+} from '@/lib/feed/news'
 import type { PostRecord } from '@/lib/post/postRecords'
+
+/** A post in the grid. */
+export interface PostTile {
+  id: string
+  /** The first picture's path in the bucket `post-images`. */
+  thumb: string | null
+  crop: CropFractions | null
+  width: number | null
+  height: number | null
+  /** There are more pictures than the first. */
+  multi: boolean
+  is_nsfw: boolean
+}
+
+interface TileImage {
+  storage_path: string
+  width: number | null
+  height: number | null
+  crop: unknown
+  sort_order: number | null
+}
+
+interface GridPost {
+  id: string
+  is_nsfw: boolean | null
+  post_images: readonly TileImage[] | null
+}
+
+export function postTile(post: GridPost): PostTile {
+  const cover = firstImage(post.post_images)
+  return {
+    id: post.id,
+    thumb: cover?.storage_path ?? null,
+    crop: (cover?.crop as CropFractions | null | undefined) ?? null,
+    width: cover?.width ?? null,
+    height: cover?.height ?? null,
+    multi: (post.post_images?.length ?? 0) > 1,
+    is_nsfw: !!post.is_nsfw,
+  }
+}
+
+export const guestPostTiles = (posts: readonly GridPost[]) => posts.map(postTile)
 
 const PAGE_SIZE = 30
 const HOT_PAGE_SIZE = 60

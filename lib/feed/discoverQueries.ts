@@ -15,8 +15,8 @@ import {
   type GridPage,
 } from '@/lib/feed/discoverGrid'
 import { searchMembers, type MemberRow } from '@/lib/profile/memberSearch'
-import type { GridFilter } from '@/lib/feed/discoverModes'
-import { shouldInterleaveBotTiles } from '@/lib/feed/newsTiles'
+import type { GridFilter } from '@/lib/feed/discoverEntry'
+import { shouldInterleaveBotTiles } from '@/lib/feed/news'
 import { fetchGuestSalePosts, fetchMemberSalePosts } from '@/lib/post/salePosts'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 

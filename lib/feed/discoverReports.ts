@@ -4,16 +4,7 @@ import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { useGuestMode } from '@/lib/core/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
-import {
-  decideHint,
-  GUIDE_VERSION,
-  guideScope,
-  markGuide,
-  markGuideShown,
-  onceThisSession,
-  sessionInfo,
-  useDiscoveryGuide,
-} from '@/lib/feed/discoveryGuide'
+import { guideScope, markGuide, onceThisSession } from '@/lib/feed/discoveryGuide'
 
 /** Tells analytics what is searched for, and the guide that a category was found. */
 export function useDiscoverReports(
@@ -39,25 +30,4 @@ export function useDiscoverReports(
       track(AnalyticsEvents.categoryFilterDisplayed, { source: filterSource, is_empty: isEmpty })
     }
   }, [isCategoryShown, isEmpty, filterSeq, filterSource, scope])
-}
-
-/** The hint at the category picker, for those who have not found it yet. */
-export function useExploreHint(discover: DiscoverControls) {
-  const scope = guideScope(useGuestMode())
-  const guide = useDiscoveryGuide(scope)
-  const { mode, cat, pendingCategory, entry, open, pickerFromHomeCard } = discover
-  const isUnfiltered =
-    (mode === 'posts' || mode === 'both') && !cat && !pendingCategory && !entry.category
-  return {
-    isDue:
-      isUnfiltered &&
-      !open &&
-      !pickerFromHomeCard &&
-      decideHint('exploreHint', guide, scope, sessionInfo(scope, guide)),
-    onShown: () => {
-      if (!markGuideShown('exploreHint')) return
-      track(AnalyticsEvents.discoveryGuideShown, { surface: 'discover', version: GUIDE_VERSION })
-    },
-    dismiss: () => markGuide('exploreHintDismissed'),
-  }
 }

@@ -6,8 +6,9 @@ import {
   readQueryParam,
   readScaleParam,
   type checkCategoryCode,
+  type DiscoverMode,
+  type DiscoverSort,
 } from '@/lib/feed/discoverEntry'
-import type { DiscoverMode, DiscoverSort } from '@/lib/feed/discoverModes'
 
 /** What Discover searches and shows. */
 export interface DiscoverState {

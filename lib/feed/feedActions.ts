@@ -1,5 +1,5 @@
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { useOpenDiscover } from '@/lib/feed/openDiscover'
+import { useOpenDiscover } from '@/lib/feed/discoverEntry'
 import { usePostLike, usePostSave } from '@/lib/post/ownMarks'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'

@@ -4,7 +4,7 @@ import { currentFlag, prefetchFeatureFlags, useFeatureFlag } from '@/lib/core/fe
 import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
-import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
+import { NEWS_BOT_UID } from '@/lib/feed/news'
 import { withOwnMarks } from '@/lib/post/ownMarks'
 import { postLists } from '@/lib/post/postCache'
 import {

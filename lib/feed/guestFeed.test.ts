@@ -1,7 +1,7 @@
 import { fetchPublicWebPosts } from '@/lib/core/publicReads'
 
 import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
-import { NEWS_BOT_UID } from '@/lib/feed/newsAccount'
+import { NEWS_BOT_UID } from '@/lib/feed/news'
 
 jest.mock('@/lib/core/publicReads', () => ({ fetchPublicWebPosts: jest.fn() }))
 const read = jest.mocked(fetchPublicWebPosts)

@@ -6,7 +6,7 @@ import {
   type PublicPageRecord,
   type PublicPostOptions,
 } from '@/lib/core/publicReads'
-import { NEWS_BOT_UID, withoutNewsBot } from '@/lib/feed/newsAccount'
+import { NEWS_BOT_UID, withoutNewsBot } from '@/lib/feed/news'
 import { newSeed, type FeedSort, type SeedHolder } from '@/lib/feed/feedOrder'
 import type { PostRecord } from '@/lib/post/postRecords'
 

@@ -1,10 +1,60 @@
+import type { ViewToken } from '@shopify/flash-list'
+import { Image } from 'expo-image'
+import { useRef, useState } from 'react'
+
+import { publicUrl } from '@/lib/core/images/imageAddresses'
+import { useLatestRef } from '@/lib/core/latestRef'
+import { cutToFirstPage } from '@/lib/core/lists/pagedList'
 import { useGuestMode } from '@/lib/core/session'
+import {
+  newSeed,
+  OPENING_SEED,
+  type FeedSort,
+  type FeedTab,
+  type SeedHolder,
+} from '@/lib/feed/feedOrder'
 import { useMemberFeed } from '@/lib/feed/feedPaging'
 import { useGuestFeed } from '@/lib/feed/guestFeed'
 import { useNewsPosts } from '@/lib/feed/newsFeed'
-import { homeFeedPosts } from '@/lib/feed/newsInterleaving'
-import { cutToFirstPage } from '@/lib/core/lists/pagedList'
-import type { FeedSort, FeedTab, SeedHolder } from '@/lib/feed/feedOrder'
+import { homeFeedPosts } from '@/lib/feed/news'
+import type { PostRecord } from '@/lib/post/postRecords'
+
+export type LatestSort = Exclude<FeedSort, 'random'>
+export type FeedTabName = FeedTab | 'latest'
+
+/** Which posts the home feed shows. The latest tab is the explore tab in an order of time. */
+export function useFeedView() {
+  const { isGuestReader } = useGuestMode()
+  const [tab, setTab] = useState<FeedTab>('explore')
+  const [sort, setSort] = useState<FeedSort>('random')
+  const [latestSort, setLatestSort] = useState<LatestSort>('newest')
+  const seed = useRef(OPENING_SEED)
+
+  // Guests follow nobody.
+  if (isGuestReader && tab === 'following') setTab('explore')
+
+  const explore = (nextSort: FeedSort) => {
+    setTab('explore')
+    setSort(nextSort)
+  }
+  return {
+    tab,
+    sort,
+    latestSort,
+    seed,
+    selected: (tab === 'explore' && sort !== 'random' ? 'latest' : tab) as FeedTabName,
+    showExplore: () => explore('random'),
+    showFollowing: () => setTab('following'),
+    showLatest: (by: LatestSort = latestSort) => {
+      setLatestSort(by)
+      explore(by)
+    },
+    /** The random order starts over with a refresh; the others stay as they are. */
+    reshuffle: () => {
+      if (tab === 'explore' && sort === 'random') seed.current = newSeed()
+    },
+  }
+}
 
 /** The home feed of whoever reads it: its source of pages, and the list to show. */
 export function useHomeFeed(tab: FeedTab, sort: FeedSort, seed: SeedHolder) {
@@ -23,4 +73,20 @@ export function useHomeFeed(tab: FeedTab, sort: FeedSort, seed: SeedHolder) {
     return source.refetch()
   }
   return { posts, source, refresh }
+}
+
+const CARDS_AHEAD = 4
+
+/** Makes the function that fetches the first pictures of the cards that come after those in view. */
+export function usePicturesAhead(posts: readonly PostRecord[]) {
+  const listed = useLatestRef(posts)
+  return (inView: readonly ViewToken<PostRecord>[]) => {
+    const next = (inView.at(-1)?.index ?? -1) + 1
+    const pictures = listed.current
+      .slice(next, next + CARDS_AHEAD)
+      .flatMap(({ post_images: [first] }) => first?.storage_path ?? [])
+      .map((path) => publicUrl('post-images', path))
+    // Only to the disk: a picture is decoded once, at the size at which its card shows it.
+    if (pictures.length) void Image.prefetch(pictures, 'disk')
+  }
 }

@@ -1,9 +1,18 @@
-import { withoutNewsBot } from '@/lib/feed/newsAccount'
-import { FEED_PAGE_SIZE, type FeedTab } from '@/lib/feed/feedOrder'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
+import { settings } from '@/lib/core/settings'
+import type { GridFilter } from '@/lib/feed/discoverEntry'
+import type { PostTile } from '@/lib/feed/discoverGrid'
+import { FEED_PAGE_SIZE, type FeedTab } from '@/lib/feed/feedOrder'
 
-export const NEWS_EVERY_EXPLORE = 7
-export const NEWS_EVERY_FOLLOWING = 5
+/** The account that publishes news; lists mix its posts in by themselves. */
+export const NEWS_BOT_UID: string = settings.newsAccountId
+
+export const withoutNewsBot = <Post extends { author_id: string }>(posts: readonly Post[]) =>
+  posts.filter((post) => post.author_id !== NEWS_BOT_UID)
+
+const NEWS_EVERY_EXPLORE = 7
+const NEWS_EVERY_FOLLOWING = 5
+const NEWS_EVERY_TILES = 8
 const NEWS_PAGES_AHEAD = 2
 const NEWS_COUNT_MIN = 10
 const NEWS_COUNT_MAX = 100
@@ -20,7 +29,7 @@ export function newsCount(tab: FeedTab, pagesLoaded: number): number {
 }
 
 /** Puts the next of `extra` after every `every` items, for as long as there are any. */
-export function interleaveEvery<Item>(
+function interleaveEvery<Item>(
   items: readonly Item[],
   extra: readonly Item[],
   every: number,
@@ -89,4 +98,69 @@ export function homeFeedPosts<Post extends { id: string; author_id: string }>({
   const posts = uniqueById(isFollowing ? interleaveFollowingPosts(pages) : pages.flat())
   if (!news) return posts
   return interleaveBotPosts(posts, news, newsEvery(tab), isFollowing && !hasNextPage)
+}
+
+/** News tiles belong to the newest posts only, and only while nothing narrows them. */
+export function shouldInterleaveBotTiles({
+  wantPosts,
+  sort,
+  searchTerm,
+  cat,
+  scale,
+}: GridFilter & { wantPosts: boolean }): boolean {
+  return wantPosts && sort === 'new' && !searchTerm && !cat && !scale
+}
+
+/** Places a news tile after every `every` tiles, for as long as there are any. */
+export const interleaveBotTiles = (
+  tiles: readonly PostTile[],
+  newsTiles: readonly PostTile[],
+  every = 5,
+): PostTile[] => interleaveEvery(tiles, newsTiles, every)
+
+/** The cells of the grid. A page may repeat posts of the pages before it: the list moved on. */
+export const gridTiles = (
+  pages: readonly { tiles: readonly PostTile[] }[],
+  newsTiles: readonly PostTile[],
+): PostTile[] =>
+  interleaveBotTiles(uniqueById(pages.flatMap((page) => page.tiles)), newsTiles, NEWS_EVERY_TILES)
+
+/** Ids read at once while all news posts are collected. */
+export const BOT_CANDIDATE_PAGE_SIZE = 500
+const SAMPLE_SIZE = 30
+
+interface NewsSource<Row> {
+  /** The next candidates above an id, by id; at most `BOT_CANDIDATE_PAGE_SIZE` of them. */
+  fetchCandidatePage: (afterId: string | undefined) => Promise<readonly { id: string }[]>
+  fetchRows: (ids: string[]) => Promise<readonly Row[]>
+  /** Draws numbers from 0 up to 1. */
+  random?: () => number
+}
+
+function shuffled<Item>(items: readonly Item[], random: () => number): Item[] {
+  const mixed = [...items]
+  for (let last = mixed.length - 1; last > 0; last--) {
+    const pick = Math.floor(random() * (last + 1))
+    ;[mixed[last], mixed[pick]] = [mixed[pick]!, mixed[last]!]
+  }
+  return mixed
+}
+
+/** Some news posts out of all there are, in a random order. */
+export async function loadRandomBotRows<Row extends { id: string }>({
+  fetchCandidatePage,
+  fetchRows,
+  random = Math.random,
+}: NewsSource<Row>): Promise<Row[]> {
+  const candidates: string[] = []
+  let page: readonly { id: string }[]
+  do {
+    page = await fetchCandidatePage(candidates.at(-1))
+    candidates.push(...page.map(({ id }) => id))
+  } while (page.length >= BOT_CANDIDATE_PAGE_SIZE)
+
+  const ids = shuffled(candidates, random).slice(0, SAMPLE_SIZE)
+  if (!ids.length) return []
+  const rows = new Map((await fetchRows(ids)).map((row) => [row.id, row]))
+  return ids.map((id) => rows.get(id)).filter((row) => row !== undefined)
 }

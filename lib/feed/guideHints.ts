@@ -3,11 +3,17 @@ import { useEffect, useRef, useState } from 'react'
 
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { useLatestRef } from '@/lib/core/latestRef'
+import { useGuestMode } from '@/lib/core/session'
+import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import {
+  decideHint,
   GUIDE_VERSION,
+  guideScope,
   markGuide,
   markGuideShown,
   pickChipHintCandidate,
+  sessionInfo,
+  useDiscoveryGuide,
 } from '@/lib/feed/discoveryGuide'
 import type { PostRecord } from '@/lib/post/postRecords'
 
@@ -36,5 +42,26 @@ export function useChipHint(showChipHint: boolean) {
       if (isLooking.current) setHeldPost(candidate.current)
     },
     onDismissCategoryHint: () => markGuide('chipHintDismissed'),
+  }
+}
+
+/** The hint at the category picker, for those who have not found it yet. */
+export function useExploreHint(discover: DiscoverControls) {
+  const scope = guideScope(useGuestMode())
+  const guide = useDiscoveryGuide(scope)
+  const { mode, cat, pendingCategory, entry, open, pickerFromHomeCard } = discover
+  const isUnfiltered =
+    (mode === 'posts' || mode === 'both') && !cat && !pendingCategory && !entry.category
+  return {
+    isDue:
+      isUnfiltered &&
+      !open &&
+      !pickerFromHomeCard &&
+      decideHint('exploreHint', guide, scope, sessionInfo(scope, guide)),
+    onShown: () => {
+      if (!markGuideShown('exploreHint')) return
+      track(AnalyticsEvents.discoveryGuideShown, { surface: 'discover', version: GUIDE_VERSION })
+    },
+    dismiss: () => markGuide('exploreHintDismissed'),
   }
 }
