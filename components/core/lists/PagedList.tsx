@@ -7,7 +7,7 @@ import { ListFailed } from '@/components/core/lists/ListFailed'
 import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
 import { OwnPull } from '@/components/core/lists/OwnPull'
 import { Spinner } from '@/components/core/Spinner'
-import { fetchNextPageOnce, hasListFailed } from '@/lib/core/lists/pagedList'
+import { fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
 import { useInsets } from '@/lib/core/theme'
 
 interface PagedListProps<Item> {
@@ -57,7 +57,7 @@ export function PagedList<Item>({
   const { bottom } = useInsets()
   const rows = query.data ?? []
   const isEmpty = !rows.length
-  const hasFailed = hasListFailed(query)
+  const view = listView(query)
 
   // Rows may be left out of a page, which says nothing about the next one.
   const readOn = useEffectEvent(() => fetchNextPageOnce(query))
@@ -66,17 +66,18 @@ export function PagedList<Item>({
     if (isBlank) readOn()
   }, [isBlank, query.dataUpdatedAt])
 
-  const instead = hasFailed ? (
-    <ListFailed {...failed} query={query} />
-  ) : query.isPending || isBlank ? (
-    (loading ?? (
-      <View className="py-24">
-        <Spinner />
-      </View>
-    ))
-  ) : query.isFetchNextPageError ? null : (
-    empty
-  )
+  const instead =
+    view === 'failed' ? (
+      <ListFailed {...failed} query={query} />
+    ) : view === 'loading' || isBlank ? (
+      (loading ?? (
+        <View className="py-24">
+          <Spinner />
+        </View>
+      ))
+    ) : query.isFetchNextPageError ? null : (
+      empty
+    )
   const edge = flush ? 0 : EDGE
   return (
     <FlashList
@@ -91,7 +92,7 @@ export function PagedList<Item>({
       ListHeaderComponent={
         <View style={{ marginHorizontal: -edge, paddingBottom: flush || header ? 0 : 16 }}>
           {header}
-          {hasFailed && !isEmpty && (
+          {query.isRefetchError && !isEmpty && (
             <RetryLine text={retryMore} onPress={() => void query.refetch()} />
           )}
         </View>
