@@ -107,6 +107,12 @@ export async function dateNotifications(tx: Queries): Promise<void> {
       'wishlist_match',
       `select created_at from public.listings where id = (n.payload ->> 'listing_id')::uuid`,
     ],
+    [
+      'badge_earned',
+      `select earned_at from public.user_badges b join public.badge_definitions on code = badge_code
+       where b.user_id = n.user_id
+         and name || coalesce('・' || tier_label, '') = n.payload ->> 'name'`,
+    ],
     ['deal', `select updated_at from public.deals where id = (n.payload ->> 'deal_id')::uuid`],
     [
       'announcement',
@@ -123,7 +129,7 @@ export async function dateNotifications(tx: Queries): Promise<void> {
   }
   await tx.query(
     `update public.notifications set created_at = now() - id % 40 * interval '1 hour'
-     where type in ('badge_earned', 'contest_update', 'contest_sanction')`,
+     where type in ('contest_update', 'contest_sanction')`,
   )
   await tx.query('update public.notifications set is_read = true where created_at < $1', [
     hoursAgo(14),

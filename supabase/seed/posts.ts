@@ -10,6 +10,7 @@ import { CHINESE_POSTS } from './texts/chinesePosts'
 import { ENGLISH_POSTS } from './texts/englishPosts'
 import { JAPANESE_POSTS } from './texts/japanesePosts'
 import type { PostText } from './texts/post'
+import { TEMPLATES } from './texts/postTemplates'
 import { REMARKS } from './texts/remarks'
 
 interface Post extends PostText {
@@ -63,13 +64,14 @@ export async function seedPosts(tx: Queries, album: Album): Promise<void> {
       profile_only: post.isProfileOnly ?? false,
       for_sale: post.price !== undefined,
       sale_price: post.price ?? null,
-      sale_negotiable: (post.price ?? 0) > 1500,
+      sale_negotiable: post.price === null || (post.price ?? 0) > 1500,
       like_count: 0,
       comment_count: 0,
       sort_index: post.isPinned ? 0 : null,
       status: 'active',
       created_at: hoursAgo(post.age),
       activity_at: hoursAgo(post.age),
+      edited_at: post.isEdited ? hoursAgo(post.age * 0.9) : null,
       shuffle: randomFrom(`place of ${post.id}`)(),
     })),
   )
@@ -79,7 +81,9 @@ export async function seedPosts(tx: Queries, album: Album): Promise<void> {
     POSTS.flatMap((post) =>
       Array.from({ length: post.shots ?? 1 }, (_, shot) => {
         const { path, width, height } = album.add('post-images', post.author, post.photo, shot)
-        return { post_id: post.id, storage_path: path, width, height, sort_order: shot }
+        const [x, y, w, h] = post.crop ?? []
+        const crop = post.crop && shot === 0 ? { x, y, w, h } : null
+        return { post_id: post.id, storage_path: path, width, height, crop, sort_order: shot }
       }),
     ),
   )
@@ -108,8 +112,36 @@ export async function seedPosts(tx: Queries, album: Album): Promise<void> {
       })),
     ),
   )
+  await seedSaleHistory(tx)
   await seedShelves(tx)
-  await seedReactions(tx)
+  await seedTemplates(tx)
+  await seedReactions(tx, album)
+}
+
+/** Each sale began with its first price, and some have another one since. */
+async function seedSaleHistory(tx: Queries) {
+  const change = (post: Post, share: number, changes: object) => ({
+    id: idOf('sale', `${post.id} ${share}`),
+    post_id: post.id,
+    editor_id: idOfMember(post.author),
+    changes,
+    created_at: hoursAgo(post.age * share),
+  })
+  await insertRows(
+    tx,
+    'public.post_sale_revisions',
+    POSTS.flatMap((post) => {
+      if (post.price === undefined) return []
+      const { price, earlierPrice } = post
+      const first = change(post, 1, {
+        for_sale: { before: false, after: true },
+        sale_price: { before: null, after: earlierPrice ?? price },
+      })
+      return earlierPrice
+        ? [first, change(post, 0.4, { sale_price: { before: earlierPrice, after: price } })]
+        : [first]
+    }),
+  )
 }
 
 async function seedShelves(tx: Queries) {
@@ -141,7 +173,22 @@ async function seedShelves(tx: Queries) {
   )
 }
 
-async function seedReactions(tx: Queries) {
+async function seedTemplates(tx: Queries) {
+  await insertRows(
+    tx,
+    'public.post_templates',
+    TEMPLATES.map(({ shelf, ...template }, sort_order) => ({
+      id: idOf('template', sort_order),
+      owner_id: idOfMember('mika'),
+      ...template,
+      shelf_ids: [idOf('shelf', `mika ${shelf}`)],
+      sort_order,
+      created_at: hoursAgo(700 - sort_order),
+    })),
+  )
+}
+
+async function seedReactions(tx: Queries, album: Album) {
   const likes: object[] = []
   const saves: object[] = []
   const comments: Comment[] = []
@@ -157,7 +204,7 @@ async function seedReactions(tx: Queries) {
       likes.push({ ...row, created_at: hoursAgo(later(post.age, random)) })
       if (random() < 0.22) saves.push({ ...row, created_at: hoursAgo(later(post.age, random)) })
     }
-    comments.push(...commentsOn(post, random))
+    comments.push(...commentsOn(post, random, album))
   }
   await insertRows(tx, 'public.post_likes', likes as Record<string, unknown>[])
   await insertRows(tx, 'public.saved_posts', saves as Record<string, unknown>[])
@@ -175,10 +222,14 @@ interface Comment {
   post_id: string
   author_id: string
   body: string
+  image_path: string | null
+  image_w: number | null
+  image_h: number | null
   parent_id: string | null
   like_count: number
   status: string
   created_at: string
+  edited_at: string | null
 }
 
 /** Most reactions come soon after a post. */
@@ -187,7 +238,7 @@ const later = (age: number, random: Random): number => {
   return Math.max(age - delay, 0.02)
 }
 
-function commentsOn(post: Post, random: Random): Comment[] {
+function commentsOn(post: Post, random: Random, album: Album): Comment[] {
   const talk = [...(post.talk ?? [])]
   const quiet = PEOPLE.filter(
     ({ name }) => name !== post.author && !talk.some(([who]) => who === name),
@@ -200,18 +251,24 @@ function commentsOn(post: Post, random: Random): Comment[] {
   }
   let root: string | null = null
   const step = Math.min(post.age * 0.9, 30) / (talk.length + 1)
-  return talk.map(([who, body, kind], i) => {
+  return talk.map(([who, body, kind, { photo, isEdited } = {}], i) => {
     const id = idOf('comment', `${post.id} ${i}`)
     if (kind !== 'answer') root = id
+    const image = photo ? album.add('comment-images', who, photo) : undefined
+    const created_at = hoursAgo(post.age - step * (i + random.between(0.3, 1)))
     return {
       id,
       post_id: post.id,
       author_id: idOfMember(who),
       body,
+      image_path: image?.path ?? null,
+      image_w: image?.width ?? null,
+      image_h: image?.height ?? null,
       parent_id: kind === 'answer' ? root : null,
       like_count: 0,
       status: 'active',
-      created_at: hoursAgo(post.age - step * (i + random.between(0.3, 1))),
+      created_at,
+      edited_at: isEdited ? created_at : null,
     }
   })
 }

@@ -2,6 +2,7 @@ import type { Backend } from '../../dev/backend/server'
 
 import { seedAccounts } from './accounts'
 import { Album } from './album'
+import { dateBadges } from './badges'
 import { seedCatalog } from './catalog'
 import { seedChats } from './chats'
 import { seedCollections } from './collections'
@@ -27,6 +28,7 @@ export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
   })
   await db.asOwner(async (tx) => {
     await tx.query('select public.run_due_work()')
+    await dateBadges(tx)
     await seedTradeNotices(tx)
     await dateNotifications(tx)
   })

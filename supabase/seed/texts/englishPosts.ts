@@ -113,6 +113,7 @@ export const ENGLISH_POSTS: PostTexts = {
     {
       text: 'Duel at the frozen gate. I lost track of which one I was rooting for.',
       photo: 'knight-crimson-snow',
+      crop: [0.2, 0.05, 0.45, 0.9],
       categories: ['mythiclegions'],
       scale: '1/12',
     },

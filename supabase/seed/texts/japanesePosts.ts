@@ -135,7 +135,7 @@ export const JAPANESE_POSTS: PostTexts = {
       price: 1980,
     },
     {
-      text: '今日の空は、この子の髪と同じ色でした。',
+      text: '今日の空は、この子の髪と同じ色でした。\n同じ子を育てている @mika さんにも見せたくて。',
       photo: 'girl-azure-desert',
       categories: ['figma'],
       items: ['sora'],
@@ -201,10 +201,11 @@ export const JAPANESE_POSTS: PostTexts = {
       talk: [['akira', '「影が浮くと全部が浮く」、名言です']],
     },
     {
-      text: '緑もいい。',
+      text: '緑もいい。二台あるので、一台は大事にしてくれる人へ。',
       photo: 'car-mint-shelf',
       categories: ['other'],
       scale: '1/24',
+      price: null,
     },
   ],
   yuna: [

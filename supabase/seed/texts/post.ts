@@ -9,7 +9,13 @@ export interface PostText {
   /** Keys of `catalog.ts`. */
   items?: string[]
   type?: 'unbox' | 'scene'
-  price?: number
+  /** What it costs; null is a price on request. */
+  price?: number | null
+  /** What it cost at first. */
+  earlierPrice?: number
+  /** The part of the first picture that is shown: left, top, width and height as fractions. */
+  crop?: [number, number, number, number]
+  isEdited?: boolean
   isSensitive?: boolean
   isProfileOnly?: boolean
   isPinned?: boolean
@@ -17,8 +23,10 @@ export interface PostText {
   shelf?: string
   /** YouTube ids. */
   videos?: string[]
-  /** `[who, what]`; a third element makes it an answer in the thread above. */
-  talk?: [string, string, 'answer'?][]
+  talk?: Remark[]
 }
+
+/** `[who, what]`; a third element makes it an answer in the thread above. */
+export type Remark = [string, string, ('answer' | null)?, { photo?: string; isEdited?: boolean }?]
 
 export type PostTexts = Record<string, PostText[]>

@@ -1,0 +1,28 @@
+import type { Queries } from '../../dev/backend/database'
+
+/**
+ * The backend gives all badges at once, at the moment of seeding. This spreads them over the time
+ * that each member has been here, and leaves one to celebrate.
+ */
+export async function dateBadges(tx: Queries): Promise<void> {
+  await tx.query(`
+    with earned as (
+      select b.user_id, b.badge_code, m.created_at as joined,
+        case g.measure when 'days' then g.goal when 'member' then 0 end as after_days,
+        cume_dist() over (
+          partition by b.user_id, coalesce(g.measure in ('days', 'member'), false)
+          order by d.sort_weight
+        ) as place
+      from public.user_badges b
+      join public.profiles m on m.id = b.user_id
+      join public.badge_definitions d on d.code = b.badge_code
+      left join private.badge_goals g on g.badge_code = b.badge_code
+    )
+    update public.user_badges b set
+      earned_at = coalesce(
+        joined + after_days * interval '1 day',
+        joined + (now() - interval '3 hours' - joined) * (0.1 + 0.9 * place)
+      ),
+      seen = place < 1 or after_days is not null
+    from earned e where e.user_id = b.user_id and e.badge_code = b.badge_code`)
+}
