@@ -1,3 +1,5 @@
+import { noteServerTime } from '@/lib/core/clock'
+
 /** Reads and writes; a photo takes longer over a poor line. */
 const LIMIT_MS = 30_000
 const UPLOAD_LIMIT_MS = 120_000
@@ -27,7 +29,10 @@ export async function fetchInTime(input: RequestInfo | URL, init?: RequestInit):
     isUpload(input, init) ? UPLOAD_LIMIT_MS : LIMIT_MS,
   )
   try {
-    return await fetch(input, { ...init, signal: limit.signal })
+    const sentAt = Date.now()
+    const reply = await fetch(input, { ...init, signal: limit.signal })
+    noteServerTime(reply.headers, sentAt)
+    return reply
   } catch (error) {
     throw isLate ? new TypeError('Network request timed out') : error
   } finally {
