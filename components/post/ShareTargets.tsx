@@ -2,11 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Icon, type IconName } from '@/components/core/Icon'
-import {
-  getCrossPostTargets,
-  runCrossPostAction,
-  type CrossPostTarget,
-} from '@/lib/compose/crossPost'
+import { getCrossPostTargets, runCrossPostAction, type CrossPostTarget } from '@/lib/post/crossPost'
 import { postShareUrl } from '@/lib/core/constants'
 import { crossPostOf, postShareText, type SharePostPayload } from '@/lib/post/postShare'
 import { copyLink, openPlatformShare, shareExternalUrl } from '@/lib/core/shareLinks'

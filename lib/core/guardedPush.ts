@@ -2,7 +2,8 @@ import { useRouter, type Href } from 'expo-router'
 
 const GUARD_MS = 500
 
-type Method = 'push' | 'navigate'
+/** `dismissTo` closes what lies over the screen, instead of opening it once more. */
+type Method = 'push' | 'navigate' | 'dismissTo'
 
 /** Shared by the whole app: after one screen has opened, a second tap anywhere is a slip. */
 let lastNavigation = 0

@@ -1,3 +1,5 @@
+import type { AppLocale } from '@/lib/core/i18n'
+
 interface Reply {
   error: { code?: string } | null
 }
@@ -31,4 +33,21 @@ export async function queryWithI18nFallback<Result extends Reply>(
   if (!isMissingColumnError(reply.error)) return reply
   present = false
   return build(false)
+}
+
+/** The language that translated columns have for a language code of the app. */
+export const columnLanguage = (language: string): AppLocale =>
+  language.startsWith('ja') ? 'ja' : language.startsWith('en') ? 'en' : 'zh-Hant'
+
+const isWritten = (text: unknown): text is string => typeof text === 'string' && text.trim() !== ''
+
+/** A row's text in the reader's language, or its plain column. */
+export function localizedText<Fallback>(
+  translations: unknown,
+  fallback: Fallback,
+  language: string,
+): string | Fallback {
+  if (typeof translations !== 'object' || translations === null) return fallback
+  const text = (translations as Record<string, unknown>)[columnLanguage(language)]
+  return isWritten(text) ? text : fallback
 }

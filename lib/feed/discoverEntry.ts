@@ -135,8 +135,9 @@ export function takeCategorySource(): CategorySource | undefined {
   return source
 }
 
-type DiscoverTarget =
-  { category: string } | { scale: string } | { tag: string } | { pick: 'category' }
+/** What a chip of a post names. */
+type ChipTarget = { category: string } | { scale: string } | { tag: string }
+type DiscoverTarget = ChipTarget | { pick: 'category' }
 
 /** What Discover may still hold from an earlier visit has to go. */
 const NO_PARAMS = { category: undefined, scale: undefined, tag: undefined, pick: undefined }
@@ -151,5 +152,24 @@ export function useOpenDiscover() {
     clearCategorySource()
     const params = 'tag' in target ? { tag: customTagSearchTerm(target.tag) } : target
     return push({ pathname: '/(tabs)/discover', params: { ...NO_PARAMS, ...params } }, 'navigate')
+  }
+}
+
+function sourceOf(chip: ChipTarget, postId: string): CategorySource {
+  if ('category' in chip) return { code: chip.category, postId }
+  if ('scale' in chip) return { code: chip.scale, postId, kind: 'scale' }
+  return { code: customTagSearchTerm(chip.tag), postId, kind: 'tag' }
+}
+
+/** The same from a post's own screen, to which Discover then offers the way back. */
+export function useOpenDiscoverFromPost(postId: string) {
+  const push = useGuardedPush()
+  return (chip: ChipTarget): boolean => {
+    const source = sourceOf(chip, postId)
+    const params = { ...NO_PARAMS, ...('tag' in chip ? { tag: source.code } : chip) }
+    return openCategoryFromPost(
+      () => push({ pathname: '/(tabs)/discover', params }, 'dismissTo'),
+      source,
+    )
   }
 }

@@ -1,10 +1,16 @@
+import { useQuery } from '@tanstack/react-query'
 import { router } from 'expo-router'
-import { Alert } from 'react-native'
+import { useState } from 'react'
+import { Alert, type TextInputSelectionChangeEvent } from 'react-native'
 
+import { useDebouncedValue } from '@/lib/core/debouncedValue'
 import { i18n } from '@/lib/core/i18n'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { fetchPublicWebProfile } from '@/lib/core/publicReads'
-import { getGuestMode } from '@/lib/core/session'
+import { searchPattern } from '@/lib/core/searchPattern'
+import { getGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import type { MemberRow } from '@/lib/profile/memberSearch'
 
 /** Usernames are lower case, so a mention ends before anything else. */
 const MENTION = /(?<=^|\s)@([a-z0-9_]{3,20})/g
@@ -50,3 +56,71 @@ export async function goMention(username: string): Promise<void> {
     i18n.t('post:mention.notFoundBody', { username }),
   )
 }
+
+const SEARCH_DELAY_MS = 180
+const SUGGESTIONS = 6
+const MENTION_AT_CURSOR = /(?:^|\s)@([^\s@]{1,30})$/u
+
+/** The name that is being typed behind an `@`. */
+const nameBefore = (text: string, cursor: number): string | null =>
+  MENTION_AT_CURSOR.exec(text.slice(0, cursor))?.[1] ?? null
+
+/** Members whose user name begins with the typed name, then those whose display name holds it. */
+async function suggestMembers(typed: string, signal: AbortSignal): Promise<MemberRow[]> {
+  const search = async (p_pattern: string) => {
+    const { data } = await supabase
+      .rpc('search_members', { p_pattern, p_limit: SUGGESTIONS })
+      .abortSignal(signal)
+    return data ?? []
+  }
+  const pattern = searchPattern(typed)
+  const [beginning, holding] = await Promise.all([search(pattern.slice(1)), search(pattern)])
+  const lower = typed.toLowerCase()
+  return uniqueById([
+    ...beginning.filter((member) => member.username.startsWith(lower)),
+    ...holding.filter((member) => member.display_name?.toLowerCase().includes(lower)),
+  ])
+}
+
+/** Suggests whom to mention while a text is typed, and puts the chosen member into it. */
+export function useMentionSuggestions(
+  text: string,
+  setText: (text: string) => void,
+  enabled = true,
+) {
+  const memberUid = useSessionStore((state) => state.session?.user.id)
+  const [cursor, setCursor] = useState(text.length)
+  const [selection, setSelection] = useState<{ start: number; end: number }>()
+
+  const typed = enabled ? nameBefore(text, cursor) : null
+  const settled = useDebouncedValue(typed, SEARCH_DELAY_MS)
+  const { data } = useQuery({
+    queryKey: ['mention-suggestions', settled],
+    queryFn: ({ signal }) => suggestMembers(settled!, signal),
+    enabled: !!settled,
+    // While a name grows, its list doesn't blink.
+    placeholderData: (previous, query) =>
+      settled?.startsWith(String(query?.queryKey[1])) ? previous : undefined,
+  })
+
+  return {
+    suggestions: typed
+      ? (data ?? []).filter(({ id }) => id !== memberUid).slice(0, SUGGESTIONS)
+      : [],
+    selection,
+    onSelectionChange: (event: TextInputSelectionChangeEvent) => {
+      setCursor(event.nativeEvent.selection.end)
+      setSelection(undefined)
+    },
+    applyMention: ({ username }: Pick<MemberRow, 'username'>) => {
+      const name = nameBefore(text, cursor)
+      if (name === null) return
+      const before = `${text.slice(0, cursor - name.length)}${username} `
+      setText(before + text.slice(cursor))
+      setCursor(before.length)
+      setSelection({ start: before.length, end: before.length })
+    },
+  }
+}
+
+export type MentionSuggestionsState = ReturnType<typeof useMentionSuggestions>

@@ -1,6 +1,7 @@
-import { useMutation, type Query } from '@tanstack/react-query'
+import { useMutation, type Query, type QueryKey } from '@tanstack/react-query'
 
 import { queryClient } from '@/lib/core/queryClient'
+import { isDuplicate } from '@/lib/core/refusals'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { patchCachedPost, postKey, postLists } from '@/lib/post/postCache'
@@ -8,8 +9,6 @@ import type { PostRecord } from '@/lib/post/postRecords'
 
 /** Where members keep their likes and saves. */
 type MarkTable = 'post_likes' | 'saved_posts'
-
-const DUPLICATE = '23505'
 
 /** Adds the member's own likes and saves to posts that were read without them. */
 export async function withOwnMarks(
@@ -39,26 +38,23 @@ export async function withOwnMarks(
   }))
 }
 
-/** Sets or removes the member's own like or save; one that exists already is as good as new. */
-async function writeOwnMark(
-  table: MarkTable,
-  post_id: string,
-  user_id: string,
-  marked: boolean,
-): Promise<void> {
-  const { error } = marked
-    ? await supabase.from(table).insert({ post_id, user_id })
-    : await supabase.from(table).delete().eq('post_id', post_id).eq('user_id', user_id)
-  if (error && !(marked && error.code === DUPLICATE)) throw error
+/** One kind of mark: where it is written, and where it shows. */
+interface Mark {
+  /** Sets or removes the member's own mark. */
+  write: (id: string, memberUid: string, marked: boolean) => PromiseLike<{ error: object | null }>
+  /** The reads whose answers show it. */
+  readsOf: (id: string) => readonly QueryKey[]
+  /** Shows it where it is cached. */
+  show: (id: string, marked: boolean) => void
 }
 
 const interrupted = new Map<Query, Query['state']['fetchMeta']>()
 let writesRunning = 0
 
 /** A reply that is on its way would bring a post back as it was before the tap. */
-function interruptReads(postId: string): void {
+function interruptReads(keys: readonly QueryKey[]): void {
   const cache = queryClient.getQueryCache()
-  for (const queryKey of [postLists.feed(), postKey(postId)]) {
+  for (const queryKey of keys) {
     for (const query of cache.findAll({ queryKey, fetchStatus: 'fetching' })) {
       interrupted.set(query, query.state.fetchMeta)
       void query.cancel({ revert: true })
@@ -75,19 +71,14 @@ function resumeReads(): void {
 }
 
 /**
- * Makes the function that sets a member's own mark on posts; `withMark` shows it on one. The cached
- * copies change at once. The writes for one post follow one another, and only the state that was
- * tapped last is written; when that fails, the post shows again what the backend holds.
+ * Makes the function that sets a member's own mark. The cached copies change at once. The writes for
+ * one thing follow one another, and only the state that was tapped last is written; when that fails,
+ * what the backend holds shows again.
  */
-function ownMarkSetter(
-  table: MarkTable,
-  withMark: (post: PostRecord, marked: boolean) => PostRecord,
-) {
-  const show = (postId: string, marked: boolean) =>
-    patchCachedPost(postId, (post) => withMark(post, marked))
+export function ownMarkSetter({ write, readsOf, show }: Mark) {
   const running = new Map<string, { wanted: boolean; settled: Promise<void> }>()
 
-  async function settle(mark: { wanted: boolean }, postId: string, memberUid: string | undefined) {
+  async function settle(mark: { wanted: boolean }, id: string, memberUid: string | undefined) {
     let stored = !mark.wanted
     // After a sign-out, the cache is no longer this member's.
     const isStillIn = () => useSessionStore.getState().session?.user.id === memberUid
@@ -95,25 +86,27 @@ function ownMarkSetter(
       const next = mark.wanted
       try {
         if (!memberUid) throw new Error('未登入')
-        await writeOwnMark(table, postId, memberUid, next)
+        const { error } = await write(id, memberUid, next)
+        // One that exists already is as good as new.
+        if (error && !(next && isDuplicate(error))) throw error
         stored = next
       } catch (error) {
         if (mark.wanted !== next) continue
-        if (isStillIn()) show(postId, stored)
+        if (isStillIn()) show(id, stored)
         throw error
       }
     }
     if (!isStillIn()) return
     // What was read during the write may not know of it.
-    interruptReads(postId)
-    show(postId, stored)
+    interruptReads(readsOf(id))
+    show(id, stored)
   }
 
-  return (postId: string, memberUid: string | undefined, marked: boolean): Promise<void> => {
-    interruptReads(postId)
-    show(postId, marked)
+  return (id: string, memberUid: string | undefined, marked: boolean): Promise<void> => {
+    interruptReads(readsOf(id))
+    show(id, marked)
 
-    const key = `${memberUid}/${postId}`
+    const key = `${memberUid}/${id}`
     const current = running.get(key)
     if (current) {
       current.wanted = marked
@@ -122,13 +115,27 @@ function ownMarkSetter(
     const mark = { wanted: marked, settled: Promise.resolve() }
     running.set(key, mark)
     writesRunning++
-    mark.settled = settle(mark, postId, memberUid).finally(() => {
+    mark.settled = settle(mark, id, memberUid).finally(() => {
       running.delete(key)
       if (--writesRunning === 0) resumeReads()
     })
     return mark.settled
   }
 }
+
+/** Likes and saves of posts are alike, but for their table and what they change. */
+const postMarkSetter = (
+  table: MarkTable,
+  withMark: (post: PostRecord, marked: boolean) => PostRecord,
+) =>
+  ownMarkSetter({
+    write: (post_id, user_id, marked) =>
+      marked
+        ? supabase.from(table).insert({ post_id, user_id })
+        : supabase.from(table).delete().eq('post_id', post_id).eq('user_id', user_id),
+    readsOf: (postId) => [postLists.feed(), postKey(postId)],
+    show: (postId, marked) => patchCachedPost(postId, (post) => withMark(post, marked)),
+  })
 
 /** The post with or without the reader's like, counted once. */
 function withLike(post: PostRecord, liked: boolean): PostRecord {
@@ -137,7 +144,7 @@ function withLike(post: PostRecord, liked: boolean): PostRecord {
   return { ...post, liked_by_me: liked, like_count }
 }
 
-const setLike = ownMarkSetter('post_likes', withLike)
+const setLike = postMarkSetter('post_likes', withLike)
 
 /** Likes a post, or takes the like back; `liked` is the state before the tap. */
 export function usePostLike() {
@@ -150,7 +157,7 @@ export function usePostLike() {
   })
 }
 
-const setSave = ownMarkSetter('saved_posts', (post, saved) =>
+const setSave = postMarkSetter('saved_posts', (post, saved) =>
   !!post.saved_by_me === saved ? post : { ...post, saved_by_me: saved },
 )
 

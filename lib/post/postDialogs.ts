@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { showAlertActions } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { getGuestMode, useGuestMode } from '@/lib/core/session'
+import type { PublicBucket } from '@/lib/core/images/imageAddresses'
 import { carouselMedia, type CarouselMediaItem } from '@/lib/core/media/carouselMedia'
 import {
   isPostPinnedNow,
@@ -18,8 +19,9 @@ import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 /** What lies over the list, of which there is one at a time. */
 type PostDialog =
   | { kind: 'likers' | 'report'; postId: string }
+  | { kind: 'reportComment'; commentId: string }
   | { kind: 'sale' | 'share'; post: PostRecord }
-  | { kind: 'viewer'; media: CarouselMediaItem[]; index: number }
+  | { kind: 'viewer'; media: CarouselMediaItem[]; index: number; bucket?: PublicBucket }
 
 /** The dialogs that a card opens, for `PostDialogs` to show, and the card's way to open them. */
 export function usePostDialogs() {
@@ -58,6 +60,7 @@ export function usePostDialogs() {
 
   return {
     dialog,
+    open: setDialog,
     close: () => setDialog(null),
     actions: {
       onPressImage: (post: PostRecord, index: number) =>

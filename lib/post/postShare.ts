@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query'
 
 import { chatKey, INBOX_KEY } from '@/lib/chat/inbox'
-import { buildCrossPostPayload } from '@/lib/compose/crossPost'
+import { buildCrossPostPayload } from '@/lib/post/crossPost'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { getGuestMode, useGuestMode } from '@/lib/core/session'

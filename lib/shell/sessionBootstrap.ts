@@ -2,7 +2,7 @@ import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 import { useEffect, useRef, useState } from 'react'
 import { AppState } from 'react-native'
 
-import { clearAllDrafts } from '@/lib/compose/drafts'
+import { clearAllDrafts } from '@/lib/core/drafts'
 import { clearShareHandoff } from '@/lib/compose/shareHandoff'
 import { sessionNeedsSecondFactor } from '@/lib/core/authSession'
 import { isAalRequiredError } from '@/lib/core/errors'

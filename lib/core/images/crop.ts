@@ -1,5 +1,5 @@
 /** The part of an image that is shown, as fractions of the image's own size. */
-export interface CropFractions {
+export type CropFractions = {
   x: number
   y: number
   w: number
@@ -71,17 +71,16 @@ export function normalizeCrop(crop: CropFractions | null | undefined): CropFract
 
 const SAME_CROP = 1e-9
 
-/** The crop to save for an edited post: the stored one itself when nothing changed. */
-export function cropForSave(
-  edited: CropFractions | null | undefined,
-  stored: CropFractions | null | undefined,
-): CropFractions | null {
-  if (edited && stored) {
-    const sides = ['x', 'y', 'w', 'h'] as const
-    if (sides.every((side) => Math.abs(edited[side] - stored[side]) <= SAME_CROP)) return stored
-  }
-  return normalizeCrop(edited)
+type MaybeCrop = CropFractions | null | undefined
+
+export function isSameCrop(a: MaybeCrop, b: MaybeCrop): boolean {
+  if (!a || !b) return !a && !b
+  return (['x', 'y', 'w', 'h'] as const).every((side) => Math.abs(a[side] - b[side]) <= SAME_CROP)
 }
+
+/** The crop to save for an edited post: the stored one itself when nothing changed. */
+export const cropForSave = (edited: MaybeCrop, stored: MaybeCrop): CropFractions | null =>
+  edited && stored && isSameCrop(edited, stored) ? stored : normalizeCrop(edited)
 
 /** The shape of a post's frame, which its first photo gives. */
 export function publicBrowseFrameRatio(images: readonly CropDecision[]): number {

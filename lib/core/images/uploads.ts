@@ -11,7 +11,6 @@ import {
   compressAndUploadWithThumb,
   LISTING_LONG_EDGE,
   LISTING_QUALITY,
-  type PixelSize,
   type UploadedImageRecord,
 } from '@/lib/core/images/imageUpload'
 import { isDefiniteRefusal } from '@/lib/core/refusals'
@@ -48,8 +47,10 @@ const unclear = new WeakSet<object>()
 export const isLostReply = (error: unknown): boolean =>
   typeof error === 'object' && error !== null && unclear.has(error)
 
-export interface PickedImage extends Partial<PixelSize> {
+interface PickedImage {
   uri: string
+  width?: number | null
+  height?: number | null
 }
 
 interface Submission {

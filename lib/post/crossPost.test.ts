@@ -13,7 +13,7 @@ import {
   CROSS_POST_ACTION_TIMEOUT_MS,
   crossPostTargets,
   runCrossPostAction,
-} from '@/lib/compose/crossPost'
+} from '@/lib/post/crossPost'
 
 jest.mock('@/lib/core/analytics', () => ({
   ...jest.requireActual('@/lib/core/analytics'),

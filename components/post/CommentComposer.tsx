@@ -1,0 +1,100 @@
+import { Image } from 'expo-image'
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, TextInput, View } from 'react-native'
+
+import { IconButton } from '@/components/core/IconButton'
+import { MentionSuggestions } from '@/components/post/TextSuggestions'
+import { useThemeColors } from '@/lib/core/theme'
+import { COMMENT_MAX, type CommentComposerState } from '@/lib/post/commentComposer'
+
+interface CommentComposerProps {
+  composer: CommentComposerState
+  isMember: boolean
+  /** Runs what only members may do, and leads everybody else to sign in. */
+  asMember: (action: () => void) => void
+}
+
+/** The field for comments, with what it answers or changes above it. */
+export function CommentComposer({ composer, isMember, asMember }: CommentComposerProps) {
+  const { t } = useTranslation(['post', 'common', 'compose'])
+  const { muted, accent } = useThemeColors()
+  const { purpose, photo, mentions, inputRef, isSending } = composer
+  const isEdit = purpose.kind === 'edit'
+  return (
+    <View className="gap-2">
+      {purpose.kind !== 'comment' && (
+        <View className="flex-row items-center justify-between gap-3">
+          <Text numberOfLines={1} className="shrink text-xs text-muted">
+            {isEdit ? t('comments.editing') : t('comments.replyingTo', { name: purpose.name })}
+          </Text>
+          <LinkButton label={t('common:action.cancel')} onPress={composer.cancel} />
+        </View>
+      )}
+      <MentionSuggestions items={mentions.suggestions} onPick={mentions.applyMention} />
+      {photo && (
+        <View className="flex-row items-center gap-3">
+          <Image source={photo.uri} contentFit="cover" style={PREVIEW} />
+          <LinkButton
+            label={t('comments.removeImage')}
+            disabled={isSending}
+            onPress={composer.removePhoto}
+          />
+        </View>
+      )}
+      <View className="flex-row items-end gap-1">
+        <IconButton
+          icon="image-outline"
+          label={t('compose:album.sourceTitle')}
+          disabled={isSending || isEdit}
+          onPress={() => asMember(() => void composer.pickPhoto())}
+          className="-ml-2"
+        />
+        <TextInput
+          ref={inputRef}
+          multiline
+          maxLength={COMMENT_MAX}
+          placeholder={t('comments.placeholder')}
+          accessibilityLabel={t('comments.placeholder')}
+          placeholderTextColor={muted}
+          selectionColor={accent}
+          cursorColor={accent}
+          value={composer.body}
+          onChangeText={composer.setBody}
+          selection={mentions.selection}
+          onSelectionChange={mentions.onSelectionChange}
+          editable={isMember}
+          onPressIn={() => !isMember && asMember(() => inputRef.current?.focus())}
+          className="max-h-24 min-h-11 min-w-0 flex-1 rounded-3xl bg-muted/10 px-4 py-2.5 text-base text-ink web:outline-none"
+        />
+        <LinkButton
+          label={isSending ? '…' : t(isEdit ? 'comments.update' : 'comments.send')}
+          disabled={isMember && !composer.canSend}
+          onPress={() => asMember(composer.send)}
+          className="min-h-11 justify-center pl-2"
+        />
+      </View>
+    </View>
+  )
+}
+
+const PREVIEW = { width: 56, height: 56, borderRadius: 8 } as const
+
+interface LinkButtonProps {
+  label: string
+  disabled?: boolean
+  onPress: () => void
+  className?: string
+}
+
+const LinkButton = ({ label, disabled = false, onPress, className = '' }: LinkButtonProps) => (
+  <Pressable
+    accessibilityRole="button"
+    accessibilityState={{ disabled }}
+    disabled={disabled}
+    hitSlop={8}
+    onPress={onPress}
+    className={`active:opacity-60 ${disabled ? 'opacity-40' : ''} ${className}`}
+  >
+    <Text className="text-sm font-bold text-accent">{label}</Text>
+  </Pressable>
+)

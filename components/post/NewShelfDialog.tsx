@@ -1,0 +1,34 @@
+import { useTranslation } from 'react-i18next'
+
+import { TextDialog } from '@/components/core/TextDialog'
+import { SHELF_NAME_MAX, useCreateShelf, type PostShelfRecord } from '@/lib/post/shelves'
+
+interface NewShelfDialogProps {
+  visible: boolean
+  ownerId: string | undefined
+  onCreated?: (shelf: PostShelfRecord) => void
+  onClose: () => void
+}
+
+/** Names a new shelf and adds it to the member's own. */
+export function NewShelfDialog({ visible, ownerId, onCreated, onClose }: NewShelfDialogProps) {
+  const { t } = useTranslation('compose')
+  const { createShelf, isCreating } = useCreateShelf(ownerId)
+  return (
+    <TextDialog
+      visible={visible}
+      title={t('shelfModal.title')}
+      placeholder={t('shelfModal.placeholder')}
+      maxLength={SHELF_NAME_MAX}
+      confirm={t('shelfModal.create')}
+      busy={isCreating}
+      onSubmit={(name) =>
+        createShelf(name, (shelf) => {
+          onCreated?.(shelf)
+          onClose()
+        })
+      }
+      onClose={onClose}
+    />
+  )
+}

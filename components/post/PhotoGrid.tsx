@@ -1,0 +1,195 @@
+import { useTranslation } from 'react-i18next'
+import { Alert, Pressable, Text, View } from 'react-native'
+import type { AnimatedRef } from 'react-native-reanimated'
+import type { ScrollView } from 'react-native'
+import Sortable from 'react-native-sortables'
+
+import { CroppedImage } from '@/components/core/CroppedImage'
+import { Field } from '@/components/core/Field'
+import { Icon, type IconName } from '@/components/core/Icon'
+import { ImageCropModal } from '@/components/core/ImageCropModal'
+import { isDecided } from '@/lib/core/images/crop'
+import { publicThumbnailUrl } from '@/lib/core/images/imageAddresses'
+import { MAX_IMAGES, type PostMedia, type PostPhoto } from '@/lib/post/postMedia'
+
+const COLUMNS = 3
+const TILE = 96
+const GAP = 8
+
+interface PhotoGridProps {
+  media: PostMedia
+  label?: string
+  hint: string
+  /** Of the page, which scrolls along with a photo that is dragged to its edge. */
+  scrollableRef: AnimatedRef<ScrollView>
+  disabled?: boolean
+  /** Whether photos may be moved and taken out, where that differs from the rest. */
+  arrangeable?: boolean
+  /** Offers the camera in a tile of its own. */
+  quickShot?: boolean
+  /** Tells the photos that the post doesn't have yet. */
+  marksNew?: boolean
+}
+
+/** The photos of a post, the cover first: added, cropped, moved and taken out here. */
+export function PhotoGrid({
+  media,
+  label,
+  hint,
+  scrollableRef,
+  disabled = false,
+  arrangeable = !disabled,
+  quickShot = false,
+  marksNew = false,
+}: PhotoGridProps) {
+  const { t } = useTranslation('compose')
+  const { imgs } = media
+  return (
+    <Field label={label} hint={hint}>
+      {imgs.length > 0 && (
+        <View style={{ width: COLUMNS * TILE + (COLUMNS - 1) * GAP }}>
+          <Sortable.Grid
+            columns={COLUMNS}
+            rowGap={GAP}
+            columnGap={GAP}
+            data={[...imgs]}
+            keyExtractor={({ uri }) => uri}
+            scrollableRef={scrollableRef}
+            sortEnabled={arrangeable}
+            onDragEnd={({ data }) => media.reorderImgs(data.map(({ uri }) => uri))}
+            renderItem={({ item }) => (
+              <PhotoTile
+                photo={item}
+                isNew={marksNew && !item.stored}
+                onCrop={disabled ? undefined : () => void media.openCrop(item)}
+                onRemove={arrangeable ? () => media.removeImg(item.uri) : undefined}
+              />
+            )}
+          />
+        </View>
+      )}
+      {imgs.length < MAX_IMAGES && (
+        <View style={{ gap: GAP }} className="flex-row">
+          <AddTile
+            icon="add"
+            label={t('album.sourceTitle')}
+            disabled={disabled}
+            onPress={media.openPicker}
+          />
+          {quickShot && (
+            <AddTile
+              icon="camera-outline"
+              label={t('images.quickShot')}
+              showsLabel
+              disabled={disabled}
+              onPress={() => void media.takePhoto()}
+            />
+          )}
+        </View>
+      )}
+      <CropDialog crop={media.crop} />
+    </Field>
+  )
+}
+
+interface PhotoTileProps {
+  photo: PostPhoto
+  isNew: boolean
+  onCrop?: () => void
+  onRemove?: () => void
+}
+
+function PhotoTile({ photo, isNew, onCrop, onRemove }: PhotoTileProps) {
+  const { t } = useTranslation(['compose', 'post'])
+  const { uri, stored, crop, width, height } = photo
+  const cropped = isDecided(photo)
+  return (
+    <View style={{ width: TILE, height: TILE }} className="overflow-hidden rounded-xl bg-muted/10">
+      <CroppedImage
+        uri={stored ? publicThumbnailUrl('post-images', stored.storage_path) : uri}
+        fallbackUri={uri}
+        crop={crop ?? null}
+        size={TILE}
+        imgW={width}
+        imgH={height}
+      />
+      {isNew && (
+        <Text className="absolute left-1 top-1 rounded-full bg-accent px-2 py-0.5 text-2xs font-semibold text-white">
+          {t('post:edit.newBadge')}
+        </Text>
+      )}
+      <Sortable.Touchable
+        accessible
+        accessibilityRole="button"
+        accessibilityLabel={t('crop.removePhoto')}
+        accessibilityState={{ disabled: !onRemove }}
+        hitSlop={10}
+        onTap={onRemove}
+        className="absolute right-1 top-1 h-6 w-6 items-center justify-center rounded-full bg-black/60"
+      >
+        <Icon name="close" size={14} className="text-white" />
+      </Sortable.Touchable>
+      <Sortable.Touchable
+        accessible
+        accessibilityRole="button"
+        accessibilityLabel={t(cropped ? 'images.crop' : 'images.uncropped')}
+        accessibilityState={{ disabled: !onCrop }}
+        hitSlop={8}
+        onTap={onCrop}
+        className={`absolute bottom-1 right-1 rounded-full px-2 py-0.5 ${cropped ? 'bg-black/60' : 'bg-accent'}`}
+      >
+        <Text className="text-2xs font-semibold text-white">
+          {t(cropped ? 'images.crop' : 'images.uncropped')}
+        </Text>
+      </Sortable.Touchable>
+    </View>
+  )
+}
+
+interface AddTileProps {
+  icon: IconName
+  label: string
+  showsLabel?: boolean
+  disabled: boolean
+  onPress: () => void
+}
+
+const AddTile = ({ icon, label, showsLabel = false, disabled, onPress }: AddTileProps) => (
+  <Pressable
+    accessibilityRole="button"
+    accessibilityLabel={label}
+    accessibilityState={{ disabled }}
+    disabled={disabled}
+    onPress={onPress}
+    style={{ width: TILE, height: TILE }}
+    className={`items-center justify-center gap-1 rounded-xl border border-dashed border-muted/60 bg-muted/5 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+  >
+    <Icon name={icon} size={28} className="text-accent" />
+    {showsLabel && <Text className="text-xs font-medium text-muted">{label}</Text>}
+  </Pressable>
+)
+
+function CropDialog({ crop }: { crop: PostMedia['crop'] }) {
+  const { t } = useTranslation(['compose', 'common'])
+  const { target, progress, pendingCount } = crop
+  const confirmLeaving = () =>
+    Alert.alert(t('crop.exit'), t('crop.exitBody', { count: pendingCount }), [
+      { text: t('common:action.cancel'), style: 'cancel' },
+      { text: t('common:action.confirm'), style: 'destructive', onPress: crop.leave },
+    ])
+  return (
+    <ImageCropModal
+      uri={target?.uri}
+      srcWidth={target?.width ?? 0}
+      srcHeight={target?.height ?? 0}
+      title={progress && progress.total > 1 ? t('crop.progress', progress) : t('crop.title')}
+      hint={t('crop.hint')}
+      allowOriginal={crop.allowOriginal}
+      lockRatio={crop.lockRatio}
+      cancelLabel={crop.removesPhoto ? t('crop.removePhoto') : t('common:action.cancel')}
+      onDone={crop.onDone}
+      onCancel={crop.onCancel}
+      onExit={pendingCount > 1 ? confirmLeaving : undefined}
+    />
+  )
+}

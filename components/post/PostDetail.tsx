@@ -1,0 +1,173 @@
+import { useLocalSearchParams } from 'expo-router'
+import { useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { EmptyState } from '@/components/core/EmptyState'
+import { IconButton } from '@/components/core/IconButton'
+import { PagedList } from '@/components/core/lists/PagedList'
+import { Page } from '@/components/core/Page'
+import { CommentComposer } from '@/components/post/CommentComposer'
+import { CommentRow, type CommentActions } from '@/components/post/CommentRow'
+import { PostBlock } from '@/components/post/PostBlock'
+import { PostDialogs } from '@/components/post/PostDialogs'
+import { useNow } from '@/lib/core/clock'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { carouselMedia } from '@/lib/core/media/carouselMedia'
+import { useGuestMode } from '@/lib/core/session'
+import { useDesktopColumn } from '@/lib/core/wideWindow'
+import { useCommentComposer } from '@/lib/post/commentComposer'
+import { useCommentLike, useComments, useDeleteComment } from '@/lib/post/comments'
+import { usePostActions } from '@/lib/post/detailActions'
+import { usePostDetail } from '@/lib/post/postDetail'
+import { usePostDialogs } from '@/lib/post/postDialogs'
+import type { PostRecord } from '@/lib/post/postRecords'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
+import type { AuthHint } from '@/lib/shell/publicAuthDialog'
+
+/** The screen of one post: the post in full, what others say to it, and a field to join in. */
+export function PostDetail() {
+  const { id, focus } = useLocalSearchParams<{ id: string; focus?: string }>()
+  const { t } = useTranslation('post')
+  const column = useDesktopColumn()
+  const query = usePostDetail(id)
+  const { data: post } = query
+  return (
+    <View className="flex-1 bg-paper">
+      <View style={[{ flex: 1 }, column]}>
+        {post ? (
+          <LoadedPost post={post} refetchPost={query.refetch} focusesInput={focus === '1'} />
+        ) : (
+          <Page
+            title={t('title')}
+            state={
+              query.isError || post === null
+                ? {
+                    kind: 'failed',
+                    title: t('loadFailed'),
+                    hint: t('loadFailedHint'),
+                    retry: query.refetch,
+                    isRetrying: query.isFetching,
+                  }
+                : 'loading'
+            }
+          />
+        )}
+      </View>
+    </View>
+  )
+}
+
+interface LoadedPostProps {
+  post: PostRecord
+  refetchPost: () => Promise<unknown>
+  focusesInput: boolean
+}
+
+const FOCUS_DELAY_MS = 350
+
+function LoadedPost({ post, refetchPost, focusesInput }: LoadedPostProps) {
+  const { id } = post
+  const { t } = useTranslation(['post', 'feed'])
+  const { isMemberReady, memberUid } = useGuestMode()
+  const now = useNow()
+  const push = useGuardedPush()
+  const signInFirst = usePublicAuthAction()
+  const asMember = (action: () => void, hint?: AuthHint) => signInFirst(`/post/${id}`, action, hint)
+
+  const dialogs = usePostDialogs()
+  const actions = usePostActions(post, dialogs)
+  const [expandedRoots, setExpandedRoots] = useState<ReadonlySet<string>>(new Set())
+  const comments = useComments(id, expandedRoots)
+  const composer = useCommentComposer(id, ({ parentId }) => {
+    if (parentId) setExpandedRoots((roots) => new Set([...roots, parentId]))
+  })
+  const { isDeleting, confirmDelete } = useDeleteComment(id, composer.endEditOf)
+  const { mutate: likeComment } = useCommentLike()
+
+  const { inputRef } = composer
+  useEffect(() => {
+    if (!focusesInput || !isMemberReady) return
+    const timer = setTimeout(() => inputRef.current?.focus(), FOCUS_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [focusesInput, isMemberReady, inputRef])
+
+  const rowActions: CommentActions = {
+    onOpenProfile: (authorId) => push({ pathname: '/user/[id]', params: { id: authorId } }),
+    onOpenImage: ({ image_path, image_w, image_h }) =>
+      dialogs.open({
+        kind: 'viewer',
+        media: [{ storage_path: image_path!, width: image_w, height: image_h }],
+        index: 0,
+        bucket: 'comment-images',
+      }),
+    onReply: (comment) => asMember(() => composer.startReply(comment), 'comment'),
+    onEdit: (comment) => asMember(() => composer.startEdit(comment)),
+    onDelete: (comment) => asMember(() => confirmDelete(comment)),
+    onReport: (commentId) => asMember(() => dialogs.open({ kind: 'reportComment', commentId })),
+    onToggleReplies: (rootId) =>
+      setExpandedRoots((roots) =>
+        roots.has(rootId)
+          ? new Set([...roots].filter((other) => other !== rootId))
+          : new Set([...roots, rootId]),
+      ),
+    onLikeToggle: ({ id: commentId, liked_by_me }) =>
+      asMember(() => likeComment({ commentId, liked: !!liked_by_me }), 'like'),
+  }
+
+  return (
+    <Page
+      still
+      title={t('title')}
+      right={
+        <IconButton
+          icon="ellipsis-horizontal"
+          label={t('feed:card.postOptions')}
+          onPress={actions.onMenu}
+        />
+      }
+      bar={
+        <CommentComposer
+          composer={composer}
+          isMember={isMemberReady}
+          asMember={(action) => asMember(action, 'comment')}
+        />
+      }
+    >
+      <PagedList
+        flush
+        query={comments}
+        header={
+          <PostBlock
+            post={post}
+            actions={actions}
+            now={now}
+            onPressImage={(index) =>
+              dialogs.open({
+                kind: 'viewer',
+                media: carouselMedia(post.post_images, post.post_videos),
+                index,
+              })
+            }
+            onComment={() => asMember(() => inputRef.current?.focus(), 'comment')}
+          />
+        }
+        renderItem={({ item }) => (
+          <CommentRow
+            comment={item}
+            currentUid={memberUid}
+            now={now}
+            expanded={expandedRoots.has(item.id)}
+            deletePending={isDeleting}
+            actions={rowActions}
+          />
+        )}
+        empty={<EmptyState title={t('comments.empty')} />}
+        failed={{ title: t('comments.loadFailed') }}
+        retryMore={t('comments.loadFailed')}
+        onRefresh={() => Promise.all([refetchPost(), comments.refetch()])}
+      />
+      <PostDialogs {...dialogs} />
+    </Page>
+  )
+}

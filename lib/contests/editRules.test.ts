@@ -1,0 +1,105 @@
+import {
+  decideContestEdit,
+  imagesChanged,
+  parseConstraints,
+  videosChanged,
+  type ContestConstraintsRecord,
+} from '@/lib/contests/editRules'
+
+const contest = (contest_id: string) => ({ contest_id, slug: contest_id, name: {} })
+const [a, b, c] = ['a', 'b', 'c'].map(contest)
+
+const FREE: ContestConstraintsRecord = {
+  post_id: 'post',
+  locked: false,
+  lock_contests: [],
+  withdraw_ack: [],
+  image_ack: [],
+}
+const LOCKED = { ...FREE, locked: true, lock_contests: [a!] }
+const COMPETING = { ...LOCKED, withdraw_ack: [a!, b!] }
+const SHOWN = { ...FREE, image_ack: [b!, c!] }
+
+const NOTHING = {
+  turnsSensitive: false,
+  turnsProfileOnly: false,
+  imagesChanged: false,
+  videosChanged: false,
+  captionChanged: false,
+}
+const PROCEED = { kind: 'proceed', ack: [] }
+const blocked = (what: string) => ({ kind: 'blocked', contests: [a], what })
+
+test.each([
+  ['without constraints', null, { imagesChanged: true }, PROCEED],
+  ['labels of a locked post', LOCKED, {}, PROCEED],
+  ['its videos', LOCKED, { videosChanged: true }, blocked('media')],
+  ['its caption', LOCKED, { captionChanged: true }, blocked('caption')],
+  ['both', LOCKED, { imagesChanged: true, captionChanged: true }, blocked('both')],
+  [
+    'no contest to leave',
+    LOCKED,
+    { turnsProfileOnly: true, captionChanged: true },
+    blocked('caption'),
+  ],
+  [
+    'leaving lifts the lock',
+    COMPETING,
+    { turnsProfileOnly: true, captionChanged: true },
+    { kind: 'confirm', withdraw: [a, b], image: [], ack: ['a', 'b'] },
+  ],
+  ['videos of a shown post', SHOWN, { videosChanged: true }, PROCEED],
+  [
+    'pictures of a shown post',
+    SHOWN,
+    { imagesChanged: true },
+    { kind: 'confirm', withdraw: [], image: [b, c], ack: ['b', 'c'] },
+  ],
+  [
+    'a contest in both lists',
+    { ...COMPETING, image_ack: [b!, c!] },
+    { turnsSensitive: true, imagesChanged: true },
+    { kind: 'confirm', withdraw: [a, b], image: [b, c], ack: ['a', 'b', 'c'] },
+  ],
+])('%s', (_, constraints, changes, decision) => {
+  expect(decideContestEdit(constraints, { ...NOTHING, ...changes })).toEqual(decision)
+})
+
+const crop = { x: 0.1, y: 0, w: 0.5, h: 1 }
+const one = { path: 'one', crop }
+const two = { path: 'two', crop: null }
+
+test.each([
+  ['the same', [one, two], false],
+  ['a crop within its grid', [{ ...one, crop: { ...crop, x: 0.1 + 5e-10 } }, two], false],
+  ['another crop', [{ ...one, crop: { ...crop, x: 0.100001 } }, two], true],
+  ['no crop any more', [{ ...one, crop: null }, two], true],
+  ['another order', [two, one], true],
+  ['one taken out', [one], true],
+  ['a new one in its place', [one, { added: true as const }], true],
+])('pictures: %s', (_, after, changed) => {
+  expect(imagesChanged([one, two], after)).toBe(changed)
+})
+
+test('videos count in their order', () => {
+  expect(videosChanged(['a', 'b'], ['a', 'b'])).toBe(false)
+  expect(videosChanged(['a', 'b'], ['b', 'a'])).toBe(true)
+  expect(videosChanged(['a'], [])).toBe(true)
+})
+
+test('a reply is read as far as it makes sense', () => {
+  expect(parseConstraints([])).toBeNull()
+  expect(
+    parseConstraints({
+      locked: 'yes',
+      lock_contests: [{ slug: 'nameless' }, { contest_id: 'a', name: 'A' }],
+      image_ack: [{ contest_id: 'b', name: { en: 'B', fr: 'B', ja: 1 } }],
+    }),
+  ).toEqual({
+    post_id: '',
+    locked: false,
+    lock_contests: [{ contest_id: 'a', slug: '', name: {} }],
+    withdraw_ack: [],
+    image_ack: [{ contest_id: 'b', slug: '', name: { en: 'B' } }],
+  })
+})

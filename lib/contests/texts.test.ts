@@ -1,0 +1,17 @@
+import { pickText } from '@/lib/contests/texts'
+import { localizedText } from '@/lib/core/translatedColumns'
+
+test.each([
+  [{ ja: 'A' }, 'zh-Hant', 'A'],
+  [{ 'zh-Hant': ' ', en: 'B', ja: 'C' }, 'zh-Hant', 'B'],
+  [{ en: 'B', ja: 'C' }, 'ja-JP', 'C'],
+  [{}, 'en', ''],
+])('%j for a reader of %s', (texts, language, text) => {
+  expect(pickText(texts, language)).toBe(text)
+})
+
+test('a translated column takes the place of the plain one in its own language only', () => {
+  expect(localizedText({ ja: 'A' }, 'F', 'zh-Hant')).toBe('F')
+  expect(localizedText({ ja: 'A' }, 'F', 'ja-JP')).toBe('A')
+  expect(localizedText({ ja: ' ' }, null, 'ja')).toBeNull()
+})

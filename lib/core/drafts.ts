@@ -1,0 +1,106 @@
+import AsyncStorage from '@react-native-async-storage/async-storage'
+
+import { inOrder } from '@/lib/core/inOrder'
+
+/** The forms that keep a draft; each has one. */
+export type DraftKind = 'post' | 'listing' | 'group_order'
+
+/** What a form held when it was left, and when that was. */
+export interface DraftRecord<Data = unknown> {
+  savedAt: number
+  data: Data
+}
+
+interface ChatDraftRecord {
+  savedAt: number
+  text: string
+}
+
+/** Whose draft it is: a member's id, or nobody's. */
+export type DraftOwner = string
+
+const ownerPrefix = (owner: DraftOwner) => `draft:v1:${owner}:`
+
+export const draftKey = (kind: DraftKind, owner: DraftOwner) => `${ownerPrefix(owner)}${kind}`
+const chatDraftKey = (uid: string, conversationId: string) =>
+  `${ownerPrefix(uid)}chat:${conversationId}`
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null
+
+export async function saveDraft<Data>(
+  kind: DraftKind,
+  owner: DraftOwner,
+  data: Data,
+): Promise<DraftRecord<Data>> {
+  const record = { savedAt: Date.now(), data }
+  await AsyncStorage.setItem(draftKey(kind, owner), JSON.stringify(record))
+  return record
+}
+
+/**
+ * The stored draft, or null. Its data comes as it was written, perhaps by an older version of the
+ * form. A draft that can't be read counts as none, except when `strict`: then the call fails.
+ */
+export async function loadDraft<Data>(
+  kind: DraftKind,
+  owner: DraftOwner,
+  strict = false,
+): Promise<DraftRecord<Data> | null> {
+  try {
+    const text = await AsyncStorage.getItem(draftKey(kind, owner))
+    if (text === null) return null
+    const record: unknown = JSON.parse(text)
+    if (isRecord(record) && typeof record.savedAt === 'number') {
+      return record as unknown as DraftRecord<Data>
+    }
+    throw new Error('invalid draft metadata')
+  } catch (error) {
+    if (strict) throw error
+    return null
+  }
+}
+
+export const clearDraft = (kind: DraftKind, owner: DraftOwner): Promise<void> =>
+  AsyncStorage.removeItem(draftKey(kind, owner))
+
+/** Runs what reads and then writes a member's post draft, one after another in the whole app. */
+export const withPostDraftWrite = <Result>(
+  owner: DraftOwner,
+  task: () => Promise<Result>,
+): Promise<Result> => inOrder(draftKey('post', owner), task)
+
+/** Deletes every draft that the member left on this device. Never fails. */
+export async function clearAllDrafts(owner: DraftOwner): Promise<void> {
+  try {
+    const keys = await AsyncStorage.getAllKeys()
+    const drafts = keys.filter((key) => key.startsWith(ownerPrefix(owner)))
+    if (drafts.length > 0) await AsyncStorage.multiRemove(drafts)
+  } catch {
+    // The sign-out that asked for it goes on.
+  }
+}
+
+/** Keeps the unsent text of a conversation; blank text removes it. */
+export async function saveChatDraft(
+  uid: string,
+  conversationId: string,
+  text: string,
+): Promise<void> {
+  if (!text.trim()) return clearChatDraft(uid, conversationId)
+  const record: ChatDraftRecord = { savedAt: Date.now(), text }
+  await AsyncStorage.setItem(chatDraftKey(uid, conversationId), JSON.stringify(record))
+}
+
+export async function loadChatDraft(uid: string, conversationId: string): Promise<string | null> {
+  try {
+    const text = await AsyncStorage.getItem(chatDraftKey(uid, conversationId))
+    const record: unknown = text && JSON.parse(text)
+    return isRecord(record) && typeof record.text === 'string' ? record.text : null
+  } catch {
+    return null
+  }
+}
+
+export const clearChatDraft = (uid: string, conversationId: string): Promise<void> =>
+  AsyncStorage.removeItem(chatDraftKey(uid, conversationId))

@@ -1,0 +1,189 @@
+import { useMutation } from '@tanstack/react-query'
+import * as Crypto from 'expo-crypto'
+import { useRef, useState } from 'react'
+import type { TextInput } from 'react-native'
+
+import { showFailure } from '@/lib/core/alerts'
+import { i18n } from '@/lib/core/i18n'
+import type { PickedImage } from '@/lib/core/images/albumPicker'
+import { pickPhoto } from '@/lib/core/images/photoPicks'
+import { withUploads } from '@/lib/core/images/uploads'
+import { personName } from '@/lib/core/people'
+import { queryClient } from '@/lib/core/queryClient'
+import { isDuplicate } from '@/lib/core/refusals'
+import { getGuestMode, requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import {
+  commentsChanged,
+  commentsKey,
+  patchComment,
+  type CommentRecord,
+  type DisplayComment,
+} from '@/lib/post/comments'
+import { useMentionSuggestions } from '@/lib/post/mentions'
+
+export const COMMENT_MAX = 1000
+
+/** What the text in the field will be. */
+type Purpose =
+  | { kind: 'comment' }
+  | { kind: 'reply'; parentId: string; name: string }
+  | { kind: 'edit'; id: string }
+
+interface Draft {
+  body: string
+  photo: PickedImage | null
+  purpose: Purpose
+}
+
+const EMPTY: Draft = { body: '', photo: null, purpose: { kind: 'comment' } }
+
+interface NewComment {
+  id: string
+  body: string
+  parentId: string | null
+  photo: PickedImage | null
+}
+
+async function postComment(
+  postId: string,
+  memberUid: string | undefined,
+  { id, body, parentId, photo }: NewComment,
+): Promise<void> {
+  const uid = requireMember(memberUid)
+  const checkpoint = () => void requireMember(uid)
+  await withUploads(
+    'comment-images',
+    uid,
+    async ({ upload, send }) => {
+      const image = photo && (await upload(photo, String(Date.now())))
+      await send(
+        supabase.from('comments').insert({
+          id,
+          post_id: postId,
+          author_id: uid,
+          body: body || null,
+          parent_id: parentId,
+          image_path: image?.storage_path ?? null,
+          image_w: image?.width ?? null,
+          image_h: image?.height ?? null,
+        }),
+      )
+    },
+    { checkpoint },
+  ).catch((error: unknown) => {
+    // An earlier call had arrived, and only its answer was lost.
+    if (!isDuplicate(error)) throw error
+  })
+}
+
+/** The field below a post: new comments, replies and changed ones. */
+export function useCommentComposer(postId: string, onPosted: (comment: NewComment) => void) {
+  const { memberUid } = useGuestMode()
+  const inputRef = useRef<TextInput>(null)
+  const [draft, setDraft] = useState(EMPTY)
+  const { body, photo, purpose } = draft
+  const text = body.trim()
+  const isEdit = purpose.kind === 'edit'
+
+  const setBody = (next: string) => setDraft((current) => ({ ...current, body: next }))
+  const mentions = useMentionSuggestions(body, setBody, !!memberUid)
+
+  /** The same comment keeps its id, so that sending it again can't double it. */
+  const attempt = useRef({ content: '', id: '' })
+  function idFor(content: string): string {
+    if (attempt.current.content !== content) attempt.current = { content, id: Crypto.randomUUID() }
+    return attempt.current.id
+  }
+
+  /** Takes what was sent out of the field, and leaves what the member has typed on meanwhile. */
+  const finish = (sent: Draft) =>
+    setDraft((current) => {
+      const photo = current.photo === sent.photo && !isEdit ? null : current.photo
+      if (current.purpose !== sent.purpose) return { ...current, photo }
+      const rest = current.body.startsWith(sent.body) ? sent.body.length : 0
+      return { body: current.body.slice(rest), photo, purpose: EMPTY.purpose }
+    })
+
+  const posting = useMutation({
+    mutationFn: ({ comment }: { comment: NewComment; sent: Draft }) =>
+      postComment(postId, memberUid, comment),
+    onSuccess: (_, { comment, sent }) => {
+      attempt.current = { content: '', id: '' }
+      finish(sent)
+      commentsChanged(postId, 1)
+      onPosted(comment)
+    },
+    onError: (error) => {
+      showFailure(i18n.t('post:comments.postFailed'), error)
+      void queryClient.invalidateQueries({ queryKey: commentsKey(postId) })
+    },
+  })
+
+  const editing = useMutation({
+    mutationFn: async ({ id, sent }: { id: string; sent: Draft }) => {
+      requireMember(memberUid)
+      const p_body = sent.body.trim()
+      await supabase.rpc('edit_comment', { p_comment_id: id, p_body }).throwOnError()
+    },
+    onSuccess: (_, { id, sent }) => {
+      const edited_at = new Date().toISOString()
+      patchComment(id, (comment) => ({ ...comment, body: sent.body.trim(), edited_at }))
+      finish(sent)
+    },
+    onError: (error) => showFailure(i18n.t('post:comments.editFailed'), error),
+  })
+
+  const isSending = posting.isPending || editing.isPending
+
+  return {
+    inputRef,
+    body,
+    setBody,
+    photo,
+    purpose,
+    mentions,
+    isSending,
+    canSend: !isSending && (text !== '' || (!isEdit && !!photo)),
+    send: () => {
+      if (purpose.kind === 'edit') return editing.mutate({ id: purpose.id, sent: draft })
+      const parentId = purpose.kind === 'reply' ? purpose.parentId : null
+      const id = idFor(JSON.stringify([text, parentId, photo?.uri]))
+      posting.mutate({ comment: { id, body: text, parentId, photo }, sent: draft })
+    },
+    /** Ends a reply and keeps its text, or an edit together with it. */
+    cancel: () => setDraft({ ...draft, purpose: EMPTY.purpose, body: isEdit ? '' : body }),
+    /** An edit has nothing left to change. */
+    endEditOf: (id: string) =>
+      setDraft((current) =>
+        current.purpose.kind === 'edit' && current.purpose.id === id
+          ? { ...current, purpose: EMPTY.purpose, body: '' }
+          : current,
+      ),
+    startReply: ({ id, parent_id, profiles, isReply }: DisplayComment) => {
+      requireMember(memberUid)
+      const kept = isEdit ? '' : body
+      setDraft({
+        ...draft,
+        purpose: { kind: 'reply', parentId: parent_id ?? id, name: personName(profiles) },
+        body: isReply && profiles?.username ? `@${profiles.username} ` : kept,
+      })
+      inputRef.current?.focus()
+    },
+    startEdit: ({ id, body: written }: CommentRecord) => {
+      requireMember(memberUid)
+      setDraft({ ...draft, purpose: { kind: 'edit', id }, body: written ?? '' })
+      inputRef.current?.focus()
+    },
+    removePhoto: () => setDraft({ ...draft, photo: null }),
+    pickPhoto: async () => {
+      const uid = requireMember(memberUid)
+      const picked = await pickPhoto()
+      if (picked && getGuestMode().memberUid === uid) {
+        setDraft((current) => ({ ...current, photo: picked }))
+      }
+    },
+  }
+}
+
+export type CommentComposerState = ReturnType<typeof useCommentComposer>

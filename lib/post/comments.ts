@@ -1,0 +1,201 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useInfiniteQuery, useMutation, type InfiniteData } from '@tanstack/react-query'
+
+import { confirmAction, showFailure } from '@/lib/core/alerts'
+import { i18n } from '@/lib/core/i18n'
+import { removeStored } from '@/lib/core/images/uploads'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
+import {
+  fetchPublicWebComments,
+  type PublicCursor,
+  type PublicPageRecord,
+} from '@/lib/core/publicReads'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode, useReader } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { ownMarkSetter } from '@/lib/post/ownMarks'
+import { patchCachedPost } from '@/lib/post/postCache'
+
+const PAGE_SIZE = 20
+
+const COMMENT = `
+  id, post_id, author_id, body, image_path, image_w, image_h, parent_id, like_count, status,
+  created_at, edited_at, profiles!comments_author_id_fkey(username, display_name, avatar_url)
+` as const
+const commentRows = () => supabase.from('comments').select(COMMENT)
+
+/** A comment on a post, or a reply to one. */
+export type CommentRecord = QueryData<ReturnType<typeof commentRows>>[number] & {
+  /** A guest has no likes. */
+  liked_by_me?: boolean
+}
+
+type CommentPage = PublicPageRecord<CommentRecord>
+
+/** The comments of one post, or of all. */
+export const commentsKey = (...postId: [] | [postId: string]) => ['comments', ...postId]
+
+async function fetchComments(
+  postId: string,
+  uid: string,
+  cursor: Cursor | null,
+  signal: AbortSignal,
+): Promise<CommentPage> {
+  let query = commentRows().eq('post_id', postId).eq('status', 'active')
+  if (cursor) query = query.or(rowsAfter(cursor, 'created_at', 'id', 'gt'))
+  const { data } = await query
+    .order('created_at')
+    .order('id')
+    .limit(PAGE_SIZE)
+    .abortSignal(signal)
+    .throwOnError()
+  const liked = await likedAmong(data, uid, signal)
+  return {
+    items: data.map((comment) => ({ ...comment, liked_by_me: liked.has(comment.id) })),
+    next_cursor: nextCursor(data, PAGE_SIZE, 'created_at', 'id'),
+  }
+}
+
+async function likedAmong(
+  comments: readonly { id: string }[],
+  uid: string,
+  signal: AbortSignal,
+): Promise<ReadonlySet<string>> {
+  if (!comments.length) return new Set()
+  const { data } = await supabase
+    .from('comment_likes')
+    .select('comment_id')
+    .eq('user_id', uid)
+    .in(
+      'comment_id',
+      comments.map(({ id }) => id),
+    )
+    .abortSignal(signal)
+    .throwOnError()
+  return new Set(data.map((like) => like.comment_id))
+}
+
+export interface DisplayComment extends CommentRecord {
+  /** Stands under another comment, or did. */
+  isReply: boolean
+  /** For a comment that begins a thread: its replies, as far as they were read. */
+  replyCount: number
+}
+
+/** Puts replies under the comments that they answer, where those are opened. */
+export function buildDisplayComments(
+  comments: readonly CommentRecord[],
+  expandedRoots: ReadonlySet<string>,
+): DisplayComment[] {
+  const replies = new Map<string, CommentRecord[]>()
+  for (const { id, parent_id } of comments) if (!parent_id) replies.set(id, [])
+  for (const comment of comments) replies.get(comment.parent_id ?? '')?.push(comment)
+
+  const asReply = (comment: CommentRecord) => ({ ...comment, isReply: true, replyCount: 0 })
+  return comments.flatMap((comment) => {
+    // A reply whose thread has lost its beginning stands by itself.
+    if (comment.parent_id) return replies.has(comment.parent_id) ? [] : [asReply(comment)]
+    const answers = replies.get(comment.id) ?? []
+    return [
+      { ...comment, isReply: false, replyCount: answers.length },
+      ...(expandedRoots.has(comment.id) ? answers.map(asReply) : []),
+    ]
+  })
+}
+
+/** The comments of a post, page by page, the oldest first; replies only of the opened threads. */
+export function useComments(postId: string, expandedRoots: ReadonlySet<string>) {
+  const reader = useReader()
+  const uid = reader?.uid
+  return useInfiniteQuery({
+    queryKey: uid ? commentsKey(postId) : ['public-web', ...commentsKey(postId)],
+    queryFn: ({ pageParam, signal }) =>
+      uid
+        ? fetchComments(postId, requireMember(uid), pageParam as Cursor | null, signal)
+        : fetchPublicWebComments<CommentRecord>(postId, pageParam),
+    initialPageParam: null as PublicCursor,
+    getNextPageParam: (page) => page.next_cursor,
+    select: ({ pages }) =>
+      buildDisplayComments(uniqueById(pages.flatMap((page) => page.items)), expandedRoots),
+    enabled: !!reader,
+  })
+}
+
+/** Changes one comment wherever it is cached. */
+export function patchComment(
+  commentId: string,
+  change: (comment: CommentRecord) => CommentRecord,
+): void {
+  const changeThis = (comment: CommentRecord) =>
+    comment.id === commentId ? change(comment) : comment
+  queryClient.setQueriesData<InfiniteData<CommentPage>>(
+    { queryKey: commentsKey() },
+    (data) =>
+      data && {
+        ...data,
+        pages: data.pages.map((page) => ({ ...page, items: page.items.map(changeThis) })),
+      },
+  )
+}
+
+const setLike = ownMarkSetter({
+  write: (comment_id, user_id, liked) =>
+    liked
+      ? supabase.from('comment_likes').insert({ comment_id, user_id })
+      : supabase.from('comment_likes').delete().eq('comment_id', comment_id).eq('user_id', user_id),
+  readsOf: () => [commentsKey()],
+  show: (commentId, liked) =>
+    patchComment(commentId, (comment) => {
+      if (!!comment.liked_by_me === liked) return comment
+      const like_count = Math.max(0, comment.like_count + (liked ? 1 : -1))
+      return { ...comment, liked_by_me: liked, like_count }
+    }),
+})
+
+/** Likes a comment, or takes the like back; `liked` is the state before the tap. */
+export function useCommentLike() {
+  const { memberUid } = useGuestMode()
+  return useMutation({
+    mutationFn: ({ commentId, liked }: { commentId: string; liked: boolean }) =>
+      setLike(commentId, requireMember(memberUid), !liked),
+    onError: (error) => showFailure(i18n.t('post:comments.actionFailed'), error),
+  })
+}
+
+/** After a comment came or went: its post counts it, and the thread is read again. */
+export function commentsChanged(postId: string, by: 1 | -1): void {
+  patchCachedPost(postId, (post) => ({
+    ...post,
+    comment_count: Math.max(0, post.comment_count + by),
+  }))
+  void queryClient.invalidateQueries({ queryKey: commentsKey(postId) })
+}
+
+/** Asks, and deletes a comment of the member's own. */
+export function useDeleteComment(postId: string, onDeleted: (id: string) => void) {
+  const { memberUid } = useGuestMode()
+  const { mutate, isPending } = useMutation({
+    mutationFn: async ({ id, image_path }: Pick<CommentRecord, 'id' | 'image_path'>) => {
+      requireMember(memberUid)
+      await supabase.from('comments').delete().eq('id', id).throwOnError()
+      if (image_path) await removeStored('comment-images', [image_path])
+    },
+    onSuccess: (_, { id }) => {
+      commentsChanged(postId, -1)
+      onDeleted(id)
+    },
+    onError: (error) => showFailure(i18n.t('post:delete.failed'), error),
+  })
+  return {
+    isDeleting: isPending,
+    confirmDelete: (comment: Pick<CommentRecord, 'id' | 'image_path'>) =>
+      confirmAction({
+        title: i18n.t('post:comments.deleteTitle'),
+        message: i18n.t('post:comments.deleteBody'),
+        confirmText: i18n.t('post:deleteLabel'),
+        destructive: true,
+        onConfirm: () => mutate(comment),
+      }),
+  }
+}

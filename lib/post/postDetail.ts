@@ -1,0 +1,139 @@
+import { useMutation, useQuery } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
+
+import { confirmAction, showFailure } from '@/lib/core/alerts'
+import { UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { removeStored } from '@/lib/core/images/uploads'
+import { fetchPublicWebPosts } from '@/lib/core/publicReads'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode, useReader } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { withOwnMarks } from '@/lib/post/ownMarks'
+import { invalidatePostLists, postKey, postLists } from '@/lib/post/postCache'
+import { FEED_SELECT, type PostRecord } from '@/lib/post/postRecords'
+
+export const postEditKey = (postId: string) => ['post-edit', postId]
+
+/** The post as a ready member reads it; null when there is none for this member. */
+async function fetchPost(id: string, uid: string, signal: AbortSignal): Promise<PostRecord | null> {
+  const { data } = await supabase
+    .from('posts')
+    .select(FEED_SELECT)
+    .eq('id', id)
+    .order('sort_order', { referencedTable: 'post_images' })
+    .order('sort_order', { referencedTable: 'post_videos' })
+    .abortSignal(signal)
+    .maybeSingle()
+    .throwOnError()
+  if (!data) return null
+  const [post] = await withOwnMarks([data as PostRecord], uid, signal)
+  return post ?? null
+}
+
+async function fetchPublicPost(id: string): Promise<PostRecord | null> {
+  const { items } = await fetchPublicWebPosts<PostRecord>({ id })
+  return items[0] ?? null
+}
+
+type CachedPage = PostRecord[] | { items: PostRecord[] }
+
+/** The card that the reader tapped, which holds all that the post's screen shows at first. */
+function cachedCard(id: string, uid: string | undefined): PostRecord | undefined {
+  const lists = queryClient.getQueriesData<{ pages?: CachedPage[] }>({
+    queryKey: uid ? postLists.feed() : ['guest-feed'],
+  })
+  for (const [, list] of lists) {
+    for (const page of list?.pages ?? []) {
+      const post = (Array.isArray(page) ? page : page.items).find((card) => card.id === id)
+      if (post) return post
+    }
+  }
+}
+
+/** A post for its own screen. A card of it shows at once, and is then read again. */
+export function usePostDetail(id: string) {
+  const reader = useReader()
+  const uid = reader?.uid
+  return useQuery({
+    queryKey: uid ? postKey(id, uid) : ['public-web', 'post-detail', id],
+    queryFn: ({ signal }) =>
+      uid ? fetchPost(id, requireMember(uid), signal) : fetchPublicPost(id),
+    enabled: !!reader,
+    initialData: () => cachedCard(id, uid),
+    initialDataUpdatedAt: 0,
+  })
+}
+
+/** Deletes a post of the member's own; true when its pictures are no longer needed. */
+async function deletePost(id: string): Promise<void> {
+  const { data } = await supabase.from('posts').delete().eq('id', id).select('id').throwOnError()
+  if (data.length) return
+  // After a lost answer, the post is gone already.
+  const { data: left } = await supabase
+    .from('posts')
+    .select('id')
+    .eq('id', id)
+    .maybeSingle()
+    .throwOnError()
+  if (left) throw new UserFacingError(i18n.t('post:delete.notFound'))
+}
+
+interface PostDeletion {
+  postId: string
+  /** In the bucket `post-images`, as they are stored. */
+  imagePaths: readonly string[]
+  /** Called while the screen that asked for it is still there. */
+  onDeleted: () => void
+}
+
+/** Asks, deletes one of the member's own posts and forgets it everywhere. */
+export function useDeletePost({ postId, imagePaths, onDeleted }: PostDeletion) {
+  const { memberUid } = useGuestMode()
+  const state = useRef({ isShown: true, isDeleted: false })
+
+  useEffect(() => {
+    const screen = state.current
+    screen.isShown = true
+    return () => {
+      screen.isShown = false
+      if (screen.isDeleted) forgetPost(postId)
+    }
+  }, [postId])
+
+  const { mutate, isPending, isSuccess } = useMutation({
+    mutationFn: async () => {
+      requireMember(memberUid)
+      await deletePost(postId)
+      await removeStored('post-images', imagePaths)
+    },
+    onSuccess: () => {
+      void invalidatePostLists()
+      state.current.isDeleted = true
+      // On the screen, an entry without its post would be read once more.
+      if (state.current.isShown) onDeleted()
+      else forgetPost(postId)
+    },
+    onError: (error) => showFailure(i18n.t('post:delete.failed'), error),
+  })
+
+  const isDeleting = isPending || isSuccess
+  return {
+    isDeleting,
+    confirmDelete: () => {
+      if (isDeleting) return
+      confirmAction({
+        title: i18n.t('post:delete.title'),
+        message: i18n.t('post:delete.body'),
+        confirmText: i18n.t('post:deleteLabel'),
+        destructive: true,
+        onConfirm: mutate,
+      })
+    },
+  }
+}
+
+function forgetPost(postId: string): void {
+  queryClient.removeQueries({ queryKey: postKey(postId) })
+  queryClient.removeQueries({ queryKey: postEditKey(postId) })
+}

@@ -1,0 +1,207 @@
+import { useState } from 'react'
+import { Alert, Image } from 'react-native'
+
+import { i18n } from '@/lib/core/i18n'
+import type { PickedImage } from '@/lib/core/images/albumPicker'
+import {
+  allowOriginal,
+  isDecided,
+  lockRatioFor,
+  type CropDecision,
+  type CropFractions,
+} from '@/lib/core/images/crop'
+import { useCropQueue } from '@/lib/core/images/cropQueue'
+import { publicUrl } from '@/lib/core/images/imageAddresses'
+import { pickPhoto, usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { useLatestRef } from '@/lib/core/latestRef'
+import { parsePostVideo, postVideoKey, type LinkedVideo } from '@/lib/core/media/postVideos'
+import { toast } from '@/lib/core/toast'
+import type { PostImageRecord } from '@/lib/post/postRecords'
+
+export const MAX_IMAGES = 9
+export const MAX_VIDEOS = 3
+
+/** A photo in the form of a post, known by its address. */
+export interface PostPhoto extends CropDecision {
+  uri: string
+  assetId?: string | null
+  fileName?: string | null
+  fileSize?: number | null
+  /** What a photo from a draft was known by before it was copied there. */
+  composeImageId?: string
+  /** For a photo that the post has already: as it is stored. */
+  stored?: PostImageRecord
+}
+
+export const storedPhoto = (stored: PostImageRecord): PostPhoto => ({
+  uri: publicUrl('post-images', stored.storage_path),
+  width: stored.width,
+  height: stored.height,
+  crop: stored.crop,
+  stored,
+})
+
+interface PostMediaOptions {
+  /** What the form holds when it opens. */
+  imgs?: readonly PostPhoto[]
+  vids?: readonly LinkedVideo[]
+  /** How a video link that isn't taken is explained. */
+  notices?: 'toast' | 'alert'
+}
+
+/** The photos and video links in the form of a post, new or edited. */
+export function usePostMedia({ imgs = [], vids = [], notices = 'toast' }: PostMediaOptions = {}) {
+  const photos = usePhotos(imgs)
+  return { ...photos, ...useVideoLinks(vids, notices) }
+}
+
+export type PostMedia = ReturnType<typeof usePostMedia>
+
+const measure = (uri: string) =>
+  new Promise<{ width: number; height: number }>((resolve, reject) =>
+    Image.getSize(uri, (width, height) => resolve({ width, height }), reject),
+  )
+
+const toWaiting = ({ uri, width, height }: PostPhoto) => ({
+  uri,
+  width: width ?? 0,
+  height: height ?? 0,
+})
+
+function usePhotos(initial: readonly PostPhoto[]) {
+  const [imgs, setList] = useState(initial)
+  // A pick may end before the form has drawn the one before it.
+  const imgsRef = useLatestRef(imgs)
+  const crops = useCropQueue()
+
+  function setImgs(next: readonly PostPhoto[]) {
+    imgsRef.current = next
+    setList(next)
+  }
+  const change = (uri: string, changed: Partial<PostPhoto>) =>
+    setImgs(imgsRef.current.map((img) => (img.uri === uri ? { ...img, ...changed } : img)))
+  const remove = (uris: readonly string[]) =>
+    setImgs(imgsRef.current.filter((img) => !uris.includes(img.uri)))
+
+  function add(photos: readonly PostPhoto[]) {
+    setImgs([...imgsRef.current, ...photos])
+    crops.startBatch(photos.map(toWaiting))
+  }
+  const { pick, take, picking, blockIfPicking } = usePhotoPicks({
+    max: MAX_IMAGES,
+    current: () => imgsRef.current,
+    add,
+    cropsPending: crops.current !== null,
+  })
+
+  const { current } = crops
+  const cropped = current && imgs.find(({ uri }) => uri === current.uri)
+  const isNew = !!cropped && !isDecided(cropped)
+  const lockRatio = current
+    ? lockRatioFor(
+        imgs,
+        current.uri,
+        ({ uri }) => uri,
+        (img) => img,
+      )
+    : undefined
+
+  return {
+    imgs,
+    setImgs,
+    picking,
+    blockIfPicking,
+    openPicker: () => pick(),
+    /** Takes photos that came another way by the same rules. */
+    onPicked: (picked: readonly PickedImage[]) => take(picked),
+    takePhoto: async () => {
+      const isFull = () => imgsRef.current.length >= MAX_IMAGES
+      if (isFull()) return toast(i18n.t('compose:maxImagesToast', { max: MAX_IMAGES }), 'info')
+      const shot = await pickPhoto({ from: 'camera' })
+      if (shot && !isFull()) add([{ uri: shot.uri, width: shot.width, height: shot.height }])
+    },
+    removeImg: (uri: string) => remove([uri]),
+    /** Takes over the order of the addresses; photos that came in meanwhile stay behind them. */
+    reorderImgs: (uris: readonly string[]) => {
+      const places = new Map(uris.map((uri, place) => [uri, place]))
+      const placeOf = ({ uri }: PostPhoto) => places.get(uri) ?? MAX_IMAGES
+      setImgs([...imgsRef.current].sort((one, other) => placeOf(one) - placeOf(other)))
+    },
+
+    /** Opens the crop dialog for one photo. */
+    openCrop: async (img: PostPhoto) => {
+      if (img.width && img.height) return crops.startBatch([toWaiting(img)])
+      const size = await measure(img.uri).catch(() => null)
+      if (!size) {
+        return Alert.alert(i18n.t('post:edit.sizeFailedTitle'), i18n.t('post:edit.sizeFailedBody'))
+      }
+      change(img.uri, size)
+      crops.startBatch([{ uri: img.uri, ...size }])
+    },
+    /** Forms ask this before they send anything; it leads to the photos that still need a crop. */
+    ensureAllDecided: (): boolean => {
+      const undecided = imgsRef.current.filter((img) => !isDecided(img))
+      if (!undecided.length) return true
+      crops.startBatch(undecided.map(toWaiting))
+      toast(i18n.t('compose:crop.undecided', { count: undecided.length }), 'info')
+      return false
+    },
+    /** The crop dialog, for `PhotoGrid` to show. */
+    crop: {
+      target: current,
+      progress: crops.progress,
+      pendingCount: crops.pendingCount,
+      lockRatio,
+      allowOriginal:
+        !current || (lockRatio === undefined && allowOriginal(current.width, current.height)),
+      /** Cancelling removes a photo that has no crop yet. */
+      removesPhoto: isNew,
+      onDone: (crop: CropFractions | null) => {
+        if (current) change(current.uri, { crop })
+        crops.advance()
+      },
+      onCancel: () => {
+        if (current && isNew) remove([current.uri])
+        crops.advance()
+      },
+      /** Removes all photos that still wait for their first crop. */
+      leave: () => {
+        const waiting = new Set(crops.remainingUris)
+        setImgs(imgsRef.current.filter((img) => img.stored || !waiting.has(img.uri)))
+        crops.clear()
+      },
+    },
+  }
+}
+
+function useVideoLinks(initial: readonly LinkedVideo[], notices: 'toast' | 'alert') {
+  const [vids, setVids] = useState(initial)
+  const [vidInput, setVidInput] = useState('')
+  const tell = (text: string) => (notices === 'alert' ? Alert.alert(text) : toast(text, 'info'))
+
+  return {
+    vids,
+    setVids,
+    vidInput,
+    setVidInput,
+    addVideo: () => {
+      if (vids.length >= MAX_VIDEOS) {
+        return tell(i18n.t('compose:video.maxToast', { max: MAX_VIDEOS }))
+      }
+      const video = parsePostVideo(vidInput)
+      if (!video) {
+        return Alert.alert(
+          i18n.t('compose:video.invalidTitle'),
+          i18n.t('compose:video.invalidBody'),
+        )
+      }
+      setVidInput('')
+      if (vids.some((other) => postVideoKey(other) === postVideoKey(video))) {
+        return tell(i18n.t('compose:video.duplicate'))
+      }
+      setVids([...vids, video])
+    },
+    removeVideo: (video: LinkedVideo) =>
+      setVids(vids.filter((other) => postVideoKey(other) !== postVideoKey(video))),
+  }
+}

@@ -1,0 +1,197 @@
+import { useMutation } from '@tanstack/react-query'
+import { useNavigation, useRouter } from 'expo-router'
+import { useState } from 'react'
+import { Alert } from 'react-native'
+
+import {
+  decideContestEdit,
+  fetchPostConstraints,
+  imagesChanged,
+  videosChanged,
+  type ContestEditChanges,
+  type ContestEditDecision,
+  type ContestRefRecord,
+} from '@/lib/contests/editRules'
+import { pickText } from '@/lib/contests/texts'
+import { confirmAsync } from '@/lib/core/alerts'
+import { goBackOrHome } from '@/lib/core/goBackOrHome'
+import { i18n } from '@/lib/core/i18n'
+import { cropForSave } from '@/lib/core/images/crop'
+import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
+import { isLostReply, removeStored, withUploads } from '@/lib/core/images/uploads'
+import { postVideoKey } from '@/lib/core/media/postVideos'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { invalidatePostLists, postKey } from '@/lib/post/postCache'
+import { postEditKey } from '@/lib/post/postDetail'
+import type { EditedPost, PostEditForm } from '@/lib/post/postEdit'
+import { postImageArgs, postVideoArgs, postWriteMessage } from '@/lib/post/postWrite'
+
+/** What an edit would change, as far as contests care. */
+function changesOf(post: EditedPost, form: PostEditForm): ContestEditChanges {
+  const { imgs, vids } = form.media
+  return {
+    turnsSensitive: form.nsfw && !post.is_nsfw,
+    turnsProfileOnly: form.profileOnly && !post.profile_only,
+    imagesChanged: imagesChanged(
+      post.post_images.map(({ storage_path, crop }) => ({ path: storage_path, crop })),
+      imgs.map(({ stored, crop }) =>
+        stored
+          ? { path: stored.storage_path, crop: cropForSave(crop, stored.crop) }
+          : { added: true },
+      ),
+    ),
+    videosChanged: videosChanged(post.post_videos.map(postVideoKey), vids.map(postVideoKey)),
+    captionChanged: form.labels.caption.trim() !== (post.caption ?? ''),
+  }
+}
+
+const contestLines = (contests: readonly ContestRefRecord[]): string =>
+  contests
+    .map(
+      ({ name, slug }) => pickText(name, i18n.language) || slug || i18n.t('contest:edit.unnamed'),
+    )
+    .map((name) => `• ${name}`)
+    .join('\n')
+
+const LOCKED_TEXTS = {
+  media: 'contest:edit.lockedMedia',
+  caption: 'contest:edit.lockedCaption',
+  both: 'contest:edit.lockedBoth',
+} as const
+
+/** Tells what contests forbid, or asks whether the author accepts what they ask for. */
+async function isAccepted(decision: ContestEditDecision): Promise<boolean> {
+  if (decision.kind === 'proceed') return true
+  if (decision.kind === 'blocked') {
+    const contests = contestLines(decision.contests)
+    Alert.alert(
+      i18n.t('contest:edit.lockedTitle'),
+      `${i18n.t(LOCKED_TEXTS[decision.what], { contests })}\n\n${i18n.t('contest:edit.lockedHint')}`,
+    )
+    return false
+  }
+  const { withdraw, image } = decision
+  const title = withdraw.length ? (image.length ? 'bothTitle' : 'withdrawTitle') : 'imageTitle'
+  const bodies = [
+    withdraw.length && i18n.t('contest:edit.withdrawBody', { contests: contestLines(withdraw) }),
+    image.length && i18n.t('contest:edit.imageBody', { contests: contestLines(image) }),
+  ]
+  return confirmAsync(
+    i18n.t(`contest:edit.${title}`),
+    bodies.filter(Boolean).join('\n\n'),
+    i18n.t('contest:edit.confirmAction'),
+    i18n.t('common:action.cancel'),
+    withdraw.length > 0,
+  )
+}
+
+/**
+ * Writes the whole post anew, with the contests whose consequences its author accepted; null when
+ * nobody could tell them. Then the pictures that it no longer shows are deleted.
+ */
+async function storeEdit(
+  post: EditedPost,
+  form: PostEditForm,
+  uid: string,
+  contestAck: string[] | null,
+  uploaded: Map<string, UploadedImageRecord>,
+  tell: (progress: string) => void,
+): Promise<void> {
+  const { imgs, vids } = form.media
+  const { labels } = form
+  const added = imgs.filter((img) => !img.stored)
+  const stamp = Date.now()
+
+  await withUploads(
+    'post-images',
+    uid,
+    async ({ upload, send }) => {
+      const uploads = []
+      for (const [index, photo] of added.entries()) {
+        tell(i18n.t('post:edit.uploadingNew', { index: index + 1, total: added.length }))
+        const file = uploaded.get(photo.uri) ?? (await upload(photo, `${stamp}_${index}`))
+        uploaded.set(photo.uri, file)
+        uploads.push(file)
+      }
+      tell(i18n.t('post:edit.saving'))
+      const edit = {
+        p_post_id: post.id,
+        p_caption: labels.caption.trim() || null,
+        p_categories: labels.submittedCats(),
+        p_is_nsfw: form.nsfw,
+        p_profile_only: form.profileOnly,
+        p_images: postImageArgs(imgs, uploads),
+        p_tag_ids: labels.tags.map((tag) => tag.id),
+        p_videos: postVideoArgs(vids),
+        p_scale: labels.scale,
+      }
+      await send(
+        contestAck
+          ? supabase.rpc('update_post_with_media_v2', { ...edit, p_contest_ack: contestAck })
+          : supabase.rpc('update_post_with_media', edit),
+      )
+    },
+    { checkpoint: () => void requireMember(uid) },
+  ).catch((error: unknown) => {
+    // Only after a lost answer are the pictures still there, perhaps as a part of the post.
+    if (!isLostReply(error)) uploaded.clear()
+    throw error
+  })
+
+  const kept = new Set(imgs.map((img) => img.stored?.storage_path))
+  const dropped = post.post_images.map((image) => image.storage_path)
+  await removeStored(
+    'post-images',
+    dropped.filter((path) => !kept.has(path)),
+  )
+}
+
+/** Saves the form of a published post and leaves it. */
+export function useSavePost(post: EditedPost, form: PostEditForm) {
+  const { memberUid } = useGuestMode()
+  const navigation = useNavigation()
+  const router = useRouter()
+  const [progress, setProgress] = useState('')
+  const [uploaded] = useState(() => new Map<string, UploadedImageRecord>())
+
+  const checking = useMutation({
+    // Without an answer, the backend still holds its rules.
+    mutationFn: () => fetchPostConstraints(post.id).catch(() => null),
+  })
+  const storing = useMutation({
+    mutationFn: (contestAck: string[] | null) =>
+      storeEdit(post, form, requireMember(memberUid), contestAck, uploaded, setProgress),
+    onSuccess: () => {
+      void invalidatePostLists()
+      void queryClient.invalidateQueries({ queryKey: postKey(post.id) })
+      void queryClient.invalidateQueries({ queryKey: postEditKey(post.id) })
+      if (navigation.isFocused()) goBackOrHome(router)
+    },
+    onError: (error) =>
+      Alert.alert(i18n.t('common:error.saveFailed'), postWriteMessage(error, 'save')),
+    onSettled: () => setProgress(''),
+  })
+
+  const busy = checking.isPending || storing.isPending
+  return {
+    busy,
+    progress,
+    save: async () => {
+      const { imgs, blockIfPicking, ensureAllDecided } = form.media
+      if (busy || blockIfPicking()) return
+      if (!imgs.length) {
+        return Alert.alert(
+          i18n.t('post:edit.needImageTitle'),
+          i18n.t('compose:publish.needImageBody'),
+        )
+      }
+      if (!ensureAllDecided()) return
+      const constraints = await checking.mutateAsync()
+      const decision = decideContestEdit(constraints, changesOf(post, form))
+      if (!(await isAccepted(decision))) return
+      storing.mutate(constraints && 'ack' in decision ? decision.ack : null)
+    },
+  }
+}

@@ -1,0 +1,62 @@
+import { useQuery } from '@tanstack/react-query'
+
+import type { Tables } from '@/lib/core/database.types'
+import { i18n } from '@/lib/core/i18n'
+import { ntd } from '@/lib/core/money'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { saleRevisionsKey } from '@/lib/post/postSale'
+
+/** One change of what something was offered for, field by field. */
+export interface RevisionRecord extends Pick<
+  Tables<'post_sale_revisions'>,
+  'id' | 'editor_id' | 'created_at'
+> {
+  changes: Record<string, { before: unknown; after: unknown }>
+}
+
+async function fetchSaleRevisions(postId: string): Promise<RevisionRecord[]> {
+  const { data } = await supabase
+    .from('post_sale_revisions')
+    .select('id, post_id, editor_id, changes, created_at')
+    .eq('post_id', postId)
+    .order('created_at', { ascending: false })
+    .throwOnError()
+  return data as unknown as RevisionRecord[]
+}
+
+/** What a post was offered for over time, the latest first; for members, while it is for sale. */
+export function usePostSaleInfo(postId: string, forSale: boolean) {
+  const { memberUid } = useGuestMode()
+  const { data } = useQuery({
+    queryKey: saleRevisionsKey(postId),
+    queryFn: () => {
+      requireMember(memberUid)
+      return fetchSaleRevisions(postId)
+    },
+    enabled: !!memberUid && forSale,
+  })
+  return memberUid && forSale ? data : undefined
+}
+
+type SaleField = 'for_sale' | 'sale_price' | 'sale_negotiable'
+
+const isSaleField = (name: string): name is SaleField =>
+  name === 'for_sale' || name === 'sale_price' || name === 'sale_negotiable'
+
+/** What a field of a sale is called; one without a name here goes by its own. */
+export const saleFieldLabel = (name: string): string =>
+  isSaleField(name) ? i18n.t(`format:saleField.${name}`) : name
+
+export function fmtSaleValue(name: string, value: unknown): string {
+  switch (name) {
+    case 'for_sale':
+      return i18n.t(value ? 'format:saleValue.forSale' : 'format:saleValue.notForSale')
+    case 'sale_negotiable':
+      return i18n.t(value ? 'format:saleValue.canNegotiate' : 'format:saleValue.noNegotiate')
+    case 'sale_price':
+      return typeof value === 'number' ? ntd(value) : i18n.t('format:saleValue.negotiable')
+    default:
+      return String(value)
+  }
+}
