@@ -1,5 +1,5 @@
-import type { PropsWithChildren } from 'react'
-import { ScrollView, View } from 'react-native'
+import { useRef } from 'react'
+import { ScrollView, View, type LayoutChangeEvent } from 'react-native'
 
 import { Chip } from '@/components/core/Chip'
 import { Field } from '@/components/core/Field'
@@ -25,29 +25,12 @@ type ChoiceProps<Value> = ChipsProps<Value> & { value: Value | null } & (
 
 /** One choice among several. */
 export function ChoiceChips<Value extends string | number>(props: ChoiceProps<Value>) {
-  const { label, hint, options, value, scrolls = false, disabled } = props
-  const textOf = useLiveText(props.labelOf)
+  const { value, onChange, clearable, ...chips } = props
   const choose = (option: Value) => {
-    if (option !== value) props.onChange(option)
-    else if (props.clearable) props.onChange(null)
+    if (option !== value) onChange(option)
+    else if (clearable) onChange(null)
   }
-  return (
-    <Field label={label} hint={hint}>
-      <ChipLine scrolls={scrolls} radio>
-        {options.map((option) => (
-          <Chip
-            key={option}
-            radio
-            look={scrolls ? 'soft' : 'solid'}
-            label={textOf(option)}
-            selected={option === value}
-            disabled={disabled}
-            onPress={() => choose(option)}
-          />
-        ))}
-      </ChipLine>
-    </Field>
-  )
+  return <Chips {...chips} radio isChosen={(option) => option === value} onPress={choose} />
 }
 
 interface ManyProps<Value> extends ChipsProps<Value> {
@@ -58,64 +41,79 @@ interface ManyProps<Value> extends ChipsProps<Value> {
 
 /** Any number of choices. */
 export function ManyChips<Value extends string | number>({
+  values,
+  onChange,
+  ...chips
+}: ManyProps<Value>) {
+  const toggle = (option: Value) =>
+    onChange(
+      values.includes(option) ? values.filter((value) => value !== option) : [...values, option],
+    )
+  return <Chips {...chips} isChosen={(option) => values.includes(option)} onPress={toggle} />
+}
+
+interface AnyChipsProps<Value> extends ChipsProps<Value> {
+  radio?: boolean
+  isChosen: (option: Value) => boolean
+  onPress: (option: Value) => void
+}
+
+function Chips<Value extends string | number>({
   label,
   hint,
   options,
   labelOf,
-  values,
-  onChange,
   scrolls = false,
   disabled,
-}: ManyProps<Value>) {
+  radio = false,
+  isChosen,
+  onPress,
+}: AnyChipsProps<Value>) {
   const textOf = useLiveText(labelOf)
-  const toggle = (option: Value) =>
-    onChange(
-      values.includes(option) ? values.filter((chosen) => chosen !== option) : [...values, option],
-    )
+  const line = useRef<ScrollView>(null)
+  const hasShownChoice = useRef(false)
+  const showChoice = ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
+    if (hasShownChoice.current) return
+    hasShownChoice.current = true
+    line.current?.scrollTo({ x: layout.x - FROM_EDGE, animated: false })
+  }
+
+  const role = radio ? 'radiogroup' : undefined
+  const chips = options.map((option) => (
+    <View key={option} onLayout={scrolls && isChosen(option) ? showChoice : undefined}>
+      <Chip
+        radio={radio}
+        look={radio && !scrolls ? 'solid' : 'soft'}
+        label={textOf(option)}
+        selected={isChosen(option)}
+        disabled={disabled}
+        onPress={() => onPress(option)}
+      />
+    </View>
+  ))
   return (
     <Field label={label} hint={hint}>
-      <ChipLine scrolls={scrolls}>
-        {options.map((option) => (
-          <Chip
-            key={option}
-            look="soft"
-            label={textOf(option)}
-            icon={values.includes(option) ? 'checkmark' : undefined}
-            selected={values.includes(option)}
-            disabled={disabled}
-            onPress={() => toggle(option)}
-          />
-        ))}
-      </ChipLine>
+      {scrolls ? (
+        <ScrollView
+          ref={line}
+          horizontal
+          accessibilityRole={role}
+          showsHorizontalScrollIndicator={false}
+          keyboardShouldPersistTaps="handled"
+          // Out to the edges of the page or the card.
+          className="-mx-4"
+          contentContainerClassName="gap-2 px-4"
+        >
+          {chips}
+        </ScrollView>
+      ) : (
+        <View accessibilityRole={role} className="flex-row flex-wrap gap-2">
+          {chips}
+        </View>
+      )}
     </Field>
   )
 }
 
-interface ChipLineProps extends PropsWithChildren {
-  scrolls: boolean
-  radio?: boolean
-}
-
-function ChipLine({ scrolls, radio = false, children }: ChipLineProps) {
-  const role = radio ? 'radiogroup' : undefined
-  if (!scrolls) {
-    return (
-      <View accessibilityRole={role} className="flex-row flex-wrap gap-2">
-        {children}
-      </View>
-    )
-  }
-  return (
-    <ScrollView
-      horizontal
-      accessibilityRole={role}
-      showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
-      // Out to the edges of the page or card, which stand 16 points from the label.
-      className="-mx-4"
-      contentContainerClassName="gap-2 px-4"
-    >
-      {children}
-    </ScrollView>
-  )
-}
+/** Where a choice further on in the line stands at first, so that one sees what is before it. */
+const FROM_EDGE = 72

@@ -15,7 +15,7 @@ interface PageProps extends PropsWithChildren {
   /** Stays at the bottom, above the keyboard: the page's main buttons, a field. */
   bar?: ReactNode
   /** In place of the content while there is none. */
-  state?: 'loading' | Notice | null
+  state?: 'loading' | Notice | false | null
   /** Pulling down reads the page again. */
   onRefresh?: () => Promise<unknown>
   /** The content scrolls by itself: a list. */

@@ -8,6 +8,7 @@ import { Controls } from './Controls'
 import { Dialogs } from './Dialogs'
 import { Forms } from './Forms'
 import { LookSwitches } from './LookSwitches'
+import { Pages } from './Pages'
 import { Tokens } from './Tokens'
 
 /** Every shared widget in every state. */
@@ -26,6 +27,7 @@ export function KitPage() {
           <Dialogs />
           <Categories />
           <Content />
+          <Pages />
         </View>
       </ScrollView>
     </View>

@@ -1,16 +1,13 @@
+import type { UseInfiniteQueryResult } from '@tanstack/react-query'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Spinner } from '@/components/core/Spinner'
+import { fetchNextPageOnce, listEnd, retryList } from '@/lib/core/lists/pagedList'
 
 interface ListFooterProps {
-  query: {
-    hasNextPage: boolean
-    isFetchingNextPage: boolean
-    isFetchNextPageError: boolean
-    fetchNextPage: () => unknown
-  }
+  query: UseInfiniteQueryResult
   /** What to tap after a page failed. */
   retryMore: string
   /** For lists that go on when asked, not by themselves. */
@@ -20,24 +17,25 @@ interface ListFooterProps {
 /** Below the last row: the next page on its way, or what became of it. */
 export function ListFooter({ query, retryMore, hasButton = false }: ListFooterProps) {
   const { t } = useTranslation()
-  if (query.isFetchingNextPage) {
+  const end = listEnd(query)
+  if (end === 'loading') {
     return (
       <View className="py-6">
         <Spinner />
       </View>
     )
   }
-  if (query.isFetchNextPageError) {
-    return <RetryLine text={retryMore} onPress={() => query.fetchNextPage()} />
+  if (end === 'failed' && query.hasNextPage) {
+    return <RetryLine text={retryMore} onPress={() => retryList(query)} />
   }
-  if (!hasButton || !query.hasNextPage) return null
+  if (end !== 'more' || !hasButton) return null
   return (
     <View className="items-center py-4">
       <Button
         variant="secondary"
         size="sm"
         label={t('action.loadMore')}
-        onPress={() => void query.fetchNextPage()}
+        onPress={() => fetchNextPageOnce(query)}
       />
     </View>
   )

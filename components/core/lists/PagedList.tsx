@@ -1,5 +1,5 @@
 import { FlashList, type FlashListRef, type ListRenderItem } from '@shopify/flash-list'
-import type { UseInfiniteQueryResult } from '@tanstack/react-query'
+import type { QueryKey, UseInfiniteQueryResult } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, type ReactElement, type Ref } from 'react'
 import { View } from 'react-native'
 
@@ -7,13 +7,15 @@ import { ListFailed } from '@/components/core/lists/ListFailed'
 import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
 import { OwnPull } from '@/components/core/lists/OwnPull'
 import { Spinner } from '@/components/core/Spinner'
-import { fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
+import { cutToFirstPage, fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
 import { useInsets } from '@/lib/core/theme'
 
 interface PagedListProps<Item> {
   ref?: Ref<FlashListRef<Item>>
   /** Its data are the rows of all pages, in one list. */
   query: UseInfiniteQueryResult<Item[]>
+  /** Pulling down reads only its first page again. */
+  queryKey: QueryKey
   renderItem: ListRenderItem<Item>
   /** Tells the rows apart, if not their `id`. */
   keyOf?: (item: Item) => string
@@ -31,8 +33,8 @@ interface PagedListProps<Item> {
   flush?: boolean
   /** Further pages come when asked for, not while scrolling. */
   hasButton?: boolean
-  /** Pulled down; without it, the query reads again. */
-  onRefresh?: () => Promise<unknown>
+  /** What else a pull reads again. */
+  onRefresh?: () => unknown
 }
 
 /** The edges of a page, less the room that each card has around itself. */
@@ -42,6 +44,7 @@ const EDGE = 10
 export function PagedList<Item>({
   ref,
   query,
+  queryKey,
   renderItem,
   keyOf = idOf,
   header,
@@ -52,7 +55,7 @@ export function PagedList<Item>({
   columns = 1,
   flush = false,
   hasButton = false,
-  onRefresh = query.refetch,
+  onRefresh,
 }: PagedListProps<Item>) {
   const { bottom } = useInsets()
   const rows = query.data ?? []
@@ -78,6 +81,11 @@ export function PagedList<Item>({
     ) : query.isFetchNextPageError ? null : (
       empty
     )
+  const refresh = () => {
+    onRefresh?.()
+    cutToFirstPage(queryKey)
+    return query.refetch()
+  }
   const edge = flush ? 0 : EDGE
   return (
     <FlashList
@@ -90,10 +98,12 @@ export function PagedList<Item>({
       numColumns={columns}
       contentContainerStyle={{ paddingHorizontal: edge, paddingBottom: bottom + 16 }}
       ListHeaderComponent={
-        <View style={{ marginHorizontal: -edge, paddingBottom: flush || header ? 0 : 16 }}>
+        <View style={{ marginHorizontal: -edge }}>
           {header}
-          {query.isRefetchError && !isEmpty && (
+          {query.isRefetchError && !isEmpty ? (
             <RetryLine text={retryMore} onPress={() => void query.refetch()} />
+          ) : (
+            !header && !flush && <View className="h-4" />
           )}
         </View>
       }
@@ -105,7 +115,7 @@ export function PagedList<Item>({
       onEndReached={() => !hasButton && fetchNextPageOnce(query)}
       keyboardDismissMode="on-drag"
       keyboardShouldPersistTaps="handled"
-      refreshControl={<OwnPull onRefresh={onRefresh} />}
+      refreshControl={<OwnPull onRefresh={refresh} />}
     />
   )
 }
