@@ -99,7 +99,11 @@ function SamplePage() {
               1/12 and nothing else. Trades in Taipei on Sundays, ships everywhere.
             </Text>
           </PersonRow>
-          <PersonRow id="3" profile={null} subtitle={stamp(Date.now(), 'YYYY-MM-DD HH:mm')} />
+          <PersonRow
+            id="3"
+            profile={null}
+            subtitle={stamp('2026-08-01T12:00Z', 'YYYY-MM-DD HH:mm')}
+          />
         </Card>
       </Page>
       <View className="bg-surface px-4 pb-3">{choice}</View>

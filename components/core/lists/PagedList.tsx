@@ -7,15 +7,15 @@ import { ListFailed } from '@/components/core/lists/ListFailed'
 import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
 import { OwnPull } from '@/components/core/lists/OwnPull'
 import { Spinner } from '@/components/core/Spinner'
-import { cutToFirstPage, fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
+import { cutToFirstPage, fetchNextPageOnce, listEnd, listView } from '@/lib/core/lists/pagedList'
 import { useInsets } from '@/lib/core/theme'
 
 interface PagedListProps<Item> {
   ref?: Ref<FlashListRef<Item>>
   /** Its data are the rows of all pages, in one list. */
   query: UseInfiniteQueryResult<Item[]>
-  /** Pulling down reads only its first page again. */
-  queryKey: QueryKey
+  /** With it, pulling down reads only the first page again, not all that were read. */
+  queryKey?: QueryKey
   renderItem: ListRenderItem<Item>
   /** Tells the rows apart, if not their `id`. */
   keyOf?: (item: Item) => string
@@ -33,8 +33,8 @@ interface PagedListProps<Item> {
   flush?: boolean
   /** Further pages come when asked for, not while scrolling. */
   hasButton?: boolean
-  /** What else a pull reads again. */
-  onRefresh?: () => unknown
+  /** Pulled down, where more than the query is to be read again. */
+  onRefresh?: () => Promise<unknown>
 }
 
 /** The edges of a page, less the room that each card has around itself. */
@@ -59,12 +59,12 @@ export function PagedList<Item>({
 }: PagedListProps<Item>) {
   const { bottom } = useInsets()
   const rows = query.data ?? []
-  const isEmpty = !rows.length
   const view = listView(query)
+  const end = listEnd(query)
 
   // Rows may be left out of a page, which says nothing about the next one.
+  const isBlank = view === 'rows' && !rows.length && (end === 'more' || end === 'loading')
   const readOn = useEffectEvent(() => fetchNextPageOnce(query))
-  const isBlank = isEmpty && query.hasNextPage && !query.isFetchNextPageError
   useEffect(() => {
     if (isBlank) readOn()
   }, [isBlank, query.dataUpdatedAt])
@@ -78,13 +78,12 @@ export function PagedList<Item>({
           <Spinner />
         </View>
       ))
-    ) : query.isFetchNextPageError ? null : (
+    ) : query.hasNextPage ? null : (
       empty
     )
   const refresh = () => {
-    onRefresh?.()
-    cutToFirstPage(queryKey)
-    return query.refetch()
+    if (queryKey) cutToFirstPage(queryKey)
+    return onRefresh ? onRefresh() : query.refetch()
   }
   const edge = flush ? 0 : EDGE
   return (
@@ -100,7 +99,7 @@ export function PagedList<Item>({
       ListHeaderComponent={
         <View style={{ marginHorizontal: -edge }}>
           {header}
-          {query.isRefetchError && !isEmpty ? (
+          {query.isRefetchError ? (
             <RetryLine text={retryMore} onPress={() => void query.refetch()} />
           ) : (
             !header && !flush && <View className="h-4" />
@@ -111,6 +110,8 @@ export function PagedList<Item>({
       ListFooterComponent={
         isBlank ? null : <ListFooter query={query} retryMore={retryMore} hasButton={hasButton} />
       }
+      // After a refresh, the row that was on top may be anywhere: the list must not go after it.
+      maintainVisibleContentPosition={{ disabled: true }}
       onEndReachedThreshold={0.5}
       onEndReached={() => !hasButton && fetchNextPageOnce(query)}
       keyboardDismissMode="on-drag"
