@@ -72,6 +72,12 @@ $$;
 
 -- Shared rules ----------------------------------------------------------------------------------
 
+-- Whoever does the same thing waits here until the transaction before has ended.
+create function private.take_turns(p_thing text) returns void
+language sql set search_path = '' as $$
+  select pg_advisory_xact_lock(hashtextextended(p_thing, 0))
+$$;
+
 -- The calendar day in Taiwan, which has no summer time.
 create function private.taiwan_date(p_at timestamptz default now()) returns date
 language sql immutable set search_path = '' as $$
@@ -147,7 +153,7 @@ begin
   perform private.assert_member();
   if private.is_own_path(p_path) then
     -- The first call may still be under way.
-    perform pg_advisory_xact_lock(hashtextextended(p_path, 0));
+    perform private.take_turns(p_path);
     execute format('select %I from %s where storage_path = $1 limit 1', p_column, p_images)
     into v_id using p_path;
   end if;
@@ -225,7 +231,7 @@ declare
   v_value uuid := to_jsonb(new) ->> tg_argv[0];
   v_count bigint;
 begin
-  perform pg_advisory_xact_lock(hashtextextended(tg_table_name || v_value::text, 0));
+  perform private.take_turns(tg_table_name || v_value::text);
   execute format(
     'select count(*) from %I.%I where %I = $1', tg_table_schema, tg_table_name, tg_argv[0]
   ) into v_count using v_value;
@@ -261,6 +267,8 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_job text;
 begin
+  -- No account ends meanwhile: jobs touch the rows of many members, in no order that others share.
+  perform private.take_turns('end of accounts');
   for v_job in
     select name from private.due_jobs where last_run_at <= now() - every order by name
   loop

@@ -116,7 +116,8 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_heir uuid;
 begin
-  perform from public.conversations where id = old.conversation_id for update;
+  -- A stronger lock would wait for every message on its way, in a busy room without end.
+  perform from public.conversations where id = old.conversation_id for no key update;
   if not found then
     return null;
   end if;

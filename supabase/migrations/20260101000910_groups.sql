@@ -41,7 +41,7 @@ grant select on public.conversation_invite_codes, public.conversation_join_reque
 -- Makes the caller's calls of one kind wait for each other.
 create function private.one_at_a_time(p_kind text) returns void
 language sql set search_path = '' as $$
-  select pg_advisory_xact_lock(hashtextextended(p_kind || auth.uid()::text, 0))
+  select private.take_turns(p_kind || auth.uid()::text)
 $$;
 
 -- The write guard with a further limit over a longer time and a refusal of its own.

@@ -59,7 +59,7 @@ create index on private.contest_votes (struck_by);
 -- One change at a time for a member in a contest: two devices cannot exceed the votes or entries.
 create function private.lock_contest_member(p_contest uuid) returns void
 language sql set search_path = '' as $$
-  select pg_advisory_xact_lock(hashtextextended(p_contest::text || auth.uid()::text, 0))
+  select private.take_turns(p_contest::text || auth.uid()::text)
 $$;
 
 -- Whether a member may take no part in contests.
