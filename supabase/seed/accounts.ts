@@ -2,7 +2,7 @@ import { createUser } from '../../dev/backend/auth/users'
 import type { Queries } from '../../dev/backend/database'
 
 import type { Album } from './album'
-import { HOUSE_ACCOUNTS, NEWCOMER, PEOPLE, SECOND_FACTOR } from './people'
+import { HOUSE_ACCOUNTS, NEWCOMER, PEOPLE, QUIET_PEOPLE, SECOND_FACTOR } from './people'
 import { randomFrom } from './random'
 import { daysAgo, hoursAgo, idOf, insertRows } from './rows'
 import { idOfMember } from './members'
@@ -10,7 +10,7 @@ import { idOfMember } from './members'
 const TERMS = '2026-10-30'
 
 export async function seedAccounts(tx: Queries, album: Album): Promise<void> {
-  const everybody = [...HOUSE_ACCOUNTS, ...PEOPLE]
+  const everybody = [...HOUSE_ACCOUNTS, ...PEOPLE, ...QUIET_PEOPLE]
   for (const { name, memberForDays } of [...everybody, { name: NEWCOMER, memberForDays: 0 }]) {
     const id = idOfMember(name)
     await createUser(tx, { id, email: `${name}@tandrelix.example`, confirmed: true })
@@ -37,16 +37,19 @@ export async function seedAccounts(tx: Queries, album: Album): Promise<void> {
     everybody.map((person) => ({
       id: idOfMember(person.name),
       username: person.name,
-      avatar_url: album.add('avatars', person.name, `portrait-${person.name}`).path,
+      avatar_url:
+        person.avatar === null
+          ? null
+          : album.add('avatars', person.name, person.avatar ?? `portrait-${person.name}`).path,
       display_name: person.displayName,
-      bio: person.bio,
-      city: person.city,
+      bio: person.bio ?? null,
+      city: person.city ?? null,
       main_categories: person.categories,
       rating_count: 0,
       active_title_code: person.title ?? null,
       founding_host: person.name === 'dora',
       created_at: daysAgo(person.memberForDays),
-      updated_at: daysAgo(3),
+      updated_at: daysAgo(Math.min(person.memberForDays, 3)),
       birth_year: person.birthYear,
       tos_version: TERMS,
       tos_agreed_at: daysAgo(Math.min(person.memberForDays, 50)),

@@ -1,5 +1,22 @@
 import type { Queries } from '../../dev/backend/database'
 
+import { actAs } from './members'
+
+/** The badges that members chose for their profiles. */
+const SHOWCASES = {
+  mika: ['contest_001_rank_2', 'posts_10', 'fans_10', 'coll_5'],
+  vincent: ['ten_1095', 'deals_1', 'likes_50', 'coll_5', 'early_adopter'],
+  ahao: ['posts_1', 'likes_50'],
+}
+
+/** What members did with their badges and the titles that these unlock. */
+export async function seedShowcases(tx: Queries): Promise<void> {
+  for (const [name, codes] of Object.entries(SHOWCASES)) {
+    await actAs(tx, name, 'reorder_badges($1)', [codes])
+  }
+  await actAs(tx, 'vincent', 'set_equipped_titles($1)', [['master_tenure', 'fan_other']])
+}
+
 /**
  * The backend gives all badges at once, at the moment of seeding. This spreads them over the time
  * that each member has been here, and leaves one to celebrate.

@@ -26,6 +26,8 @@ const images = (
   )
 
 export const idOfListing = (key: string): string => idOf('listing', key)
+export const idOfDeal = (deal: { listing: string; buyer: string }): string =>
+  idOf('deal', `${deal.listing} ${deal.buyer}`)
 export const idOfAuction = (key: string): string => idOf('auction', key)
 
 export async function seedMarket(tx: Queries, album: Album): Promise<void> {
@@ -123,8 +125,6 @@ async function seedListings(tx: Queries, album: Album) {
 }
 
 async function seedDeals(tx: Queries) {
-  const idOfDeal = (deal: { listing: string; buyer: string }) =>
-    idOf('deal', `${deal.listing} ${deal.buyer}`)
   const seller = new Map(LISTINGS.map((listing) => [listing.key, listing.seller]))
   await insertRows(
     tx,

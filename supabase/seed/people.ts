@@ -1,9 +1,11 @@
 /** Who lives in the demo community. Everybody signs in as `<name>@tandrelix.example`. */
 export interface Person {
   name: string
+  /** Shown in place of the portrait that carries the member's name; null for no picture. */
+  avatar?: string | null
   displayName: string
-  bio: string
-  city: string
+  bio?: string
+  city?: string
   categories: string[]
   language: 'zh' | 'ja' | 'en'
   memberForDays: number
@@ -66,6 +68,13 @@ export const PEOPLE: Person[] = [
     language: 'zh',
     memberForDays: 1120,
     birthYear: 1979,
+    links: {
+      instagram: 'sixth.scale.vincent',
+      youtube: 'sixthscalevincent',
+      threads: 'sixth.scale.vincent',
+      facebook: 'sixth.scale.vincent',
+      x: 'sixthvincent',
+    },
   },
   {
     name: 'dora',
@@ -182,6 +191,44 @@ export const PEOPLE: Person[] = [
     memberForDays: 610,
     birthYear: 1982,
     links: { youtube: 'oscar.kitbash' },
+  },
+]
+
+/** Those who take no part in the talks, each for a reason of their own. */
+export const QUIET_PEOPLE: Person[] = [
+  {
+    // Came today and has nothing yet.
+    name: 'xiaoyu',
+    avatar: null,
+    displayName: '小雨',
+    categories: ['other'],
+    language: 'zh',
+    memberForDays: 0.2,
+    birthYear: 2003,
+  },
+  {
+    // Abandoned a deal and may not trade.
+    name: 'leo_buys',
+    avatar: 'trooper-grey-desk',
+    displayName: 'Leo 代購',
+    bio: '日韓代購、現貨快出。私訊秒回（大概）。',
+    city: '桃園市',
+    categories: ['shf', 'other'],
+    language: 'zh',
+    memberForDays: 140,
+    birthYear: 1995,
+  },
+  {
+    // Banned for what he sold.
+    name: 'lowprice88',
+    avatar: 'box-grey-desk',
+    displayName: '全網最低價 88',
+    bio: '全新正版一折起！！先匯款先出貨，加好友領優惠。',
+    city: '台北市',
+    categories: ['other'],
+    language: 'zh',
+    memberForDays: 35,
+    birthYear: 1990,
   },
 ]
 

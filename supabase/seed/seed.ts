@@ -2,12 +2,13 @@ import type { Backend } from '../../dev/backend/server'
 
 import { seedAccounts } from './accounts'
 import { Album } from './album'
-import { dateBadges } from './badges'
+import { dateBadges, seedShowcases } from './badges'
 import { seedCatalog } from './catalog'
 import { seedChats } from './chats'
 import { seedCollections } from './collections'
 import { seedGroupOrders } from './groupOrders'
 import { seedMarket } from './market'
+import { seedModeration } from './moderation'
 import { dateNotifications, seedAnnouncements, seedContests, seedTradeNotices } from './news'
 import { seedPosts } from './posts'
 
@@ -20,6 +21,7 @@ export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
     await seedPosts(tx, album)
     await seedCollections(tx, album)
     await seedMarket(tx, album)
+    await seedModeration(tx)
     await seedChats(tx, album)
     await seedGroupOrders(tx, album)
     await seedContests(tx)
@@ -29,6 +31,7 @@ export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
   await db.asOwner(async (tx) => {
     await tx.query('select public.run_due_work()')
     await dateBadges(tx)
+    await seedShowcases(tx)
     await seedTradeNotices(tx)
     await dateNotifications(tx)
   })

@@ -16,6 +16,7 @@ export const DEALS: DealText[] = [
   { listing: 'mika-shion', buyer: 'yuna', status: 'agreed', price: 1700, age: 2.5 },
   { listing: 'yuna-frost', buyer: 'sable', status: 'agreed', price: 1550, age: 3 },
   { listing: 'joey-swift', buyer: 'mika', status: 'agreed', price: 1250, age: 1 },
+  { listing: 'mika-chair', buyer: 'leo_buys', status: 'agreed', price: 180, age: 12 },
   { listing: 'mika-winter', buyer: 'kit', status: 'cancelled', age: 0.9 },
   {
     listing: 'mika-popo',
