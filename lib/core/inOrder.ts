@@ -1,7 +1,10 @@
-const queues = new Map<string, Promise<unknown>>()
+const queues = new Map<string | object, Promise<unknown>>()
 
 /** Runs tasks of one key one after another, in the order of the calls; a failed one holds up none. */
-export function inOrder<Result>(key: string, task: () => Promise<Result>): Promise<Result> {
+export function inOrder<Result>(
+  key: string | object,
+  task: () => Promise<Result>,
+): Promise<Result> {
   const run = (queues.get(key) ?? Promise.resolve()).then(task, task)
   queues.set(key, run)
   const forget = () => {

@@ -68,8 +68,8 @@ export function number(
   requireValue(scale === 0 || Math.round(value * scale) / scale === value)
 }
 
-export function enumKey(value: unknown, list: readonly string[]): asserts value is string {
-  requireValue(typeof value === 'string' && list.includes(value))
+export function enumKey<T extends string>(value: unknown, list: readonly T[]): asserts value is T {
+  requireValue(list.includes(value as T))
 }
 
 /** The entry that a value names in a table. */

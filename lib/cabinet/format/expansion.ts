@@ -7,9 +7,9 @@ import {
   validateLampInstances,
   type LampConfig,
   type LampTypeId,
-} from '@/lib/cabinet/sync/ceilingLamps'
-import { requireValue } from '@/lib/cabinet/sync/checks'
-import { unpackId } from '@/lib/cabinet/sync/compactIds'
+} from '@/lib/cabinet/format/ceilingLamps'
+import { requireValue } from '@/lib/cabinet/format/checks'
+import { unpackId } from '@/lib/cabinet/format/compactIds'
 import {
   DEFAULTS,
   same,
@@ -17,8 +17,8 @@ import {
   type B1Layout,
   type B1Payload,
   type RoomLook,
-} from '@/lib/cabinet/sync/payload'
-import { SYNC_V1 } from '@/lib/cabinet/sync/vocabulary'
+} from '@/lib/cabinet/format/payload'
+import { SYNC_V1 } from '@/lib/cabinet/format/vocabulary'
 
 type Walls = Record<string, LayoutWall>
 

@@ -7,16 +7,16 @@ import {
   record,
   requireValue,
   utf8Bytes,
-} from '@/lib/cabinet/sync/checks'
-import { expand, requirePlaceable, type FurnishedRoom } from '@/lib/cabinet/sync/expansion'
-import type { B1Payload } from '@/lib/cabinet/sync/payload'
+} from '@/lib/cabinet/format/checks'
+import { expand, requirePlaceable, type FurnishedRoom } from '@/lib/cabinet/format/expansion'
+import type { B1Payload } from '@/lib/cabinet/format/payload'
 import {
   checkCabinets,
   checkEnvironment,
   checkFurniture,
   checkPatches,
   checkRoomChoice,
-} from '@/lib/cabinet/sync/payloadRules'
+} from '@/lib/cabinet/format/payloadRules'
 
 const MAX_CABINETS = 128
 const MAX_FURNITURE = 256

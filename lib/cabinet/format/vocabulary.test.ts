@@ -14,7 +14,7 @@ import {
   WALL_COLORS,
   WALL_MATERIALS,
 } from '@/lib/cabinet/model/surfaces'
-import { SYNC_V1 } from '@/lib/cabinet/sync/vocabulary'
+import { SYNC_V1 } from '@/lib/cabinet/format/vocabulary'
 
 const table = <T extends object, R>(types: T, row: (entry: T[keyof T], id: string) => R) =>
   Object.entries(types).map(([id, entry]: [string, T[keyof T]]) => [id, row(entry, id)])

@@ -1,4 +1,4 @@
-import { CabinetFormatError, parseStrictJson, utf8Bytes } from '@/lib/cabinet/sync/checks'
+import { CabinetFormatError, parseStrictJson, utf8Bytes } from '@/lib/cabinet/format/checks'
 
 /** What the reader makes of a text: its value, or the code of its fault. */
 function read(...args: Parameters<typeof parseStrictJson>) {

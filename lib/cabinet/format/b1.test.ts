@@ -5,10 +5,10 @@ import { configureStableIds } from '@/lib/cabinet/model/itemIds'
 import type { CabinetLayout } from '@/lib/cabinet/model/layout'
 import { serialize } from '@/lib/cabinet/model/layoutWriter'
 import { dimChoices, ROOM_TYPE_IDS } from '@/lib/cabinet/model/roomPresets'
-import { createEmptyB1, decodeB1, parseB1, stringifyB1, validateB1 } from '@/lib/cabinet/sync/b1'
-import type { CabinetFormatError } from '@/lib/cabinet/sync/checks'
-import { packId, unpackId } from '@/lib/cabinet/sync/compactIds'
-import { encodeB1 } from '@/lib/cabinet/sync/packing'
+import { createEmptyB1, decodeB1, parseB1, stringifyB1, validateB1 } from '@/lib/cabinet/format/b1'
+import type { CabinetFormatError } from '@/lib/cabinet/format/checks'
+import { packId, unpackId } from '@/lib/cabinet/format/compactIds'
+import { encodeB1 } from '@/lib/cabinet/format/packing'
 
 let issued = 0
 beforeAll(() => configureStableIds((kind) => kind + (++issued).toString(16).padStart(31, '0')))

@@ -1,4 +1,4 @@
-import { requireValue } from '@/lib/cabinet/sync/checks'
+import { requireValue } from '@/lib/cabinet/format/checks'
 
 /** An item's id: the letter of its kind and 31 hexadecimal digits. */
 const LONG = /^[cpfw][0-9a-f]{31}$/

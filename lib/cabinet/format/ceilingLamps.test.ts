@@ -3,7 +3,7 @@ import {
   migrateLampInstances,
   newLampInstanceId,
   validateLampInstances,
-} from '@/lib/cabinet/sync/ceilingLamps'
+} from '@/lib/cabinet/format/ceilingLamps'
 
 const id = newLampInstanceId()
 const point = { x: 0, z: 1 }

@@ -7,11 +7,11 @@ import {
   readLampConfig,
   validateLampInstances,
   type LampTypeId,
-} from '@/lib/cabinet/sync/ceilingLamps'
-import { array, enumKey, lookup, number, record, requireValue } from '@/lib/cabinet/sync/checks'
-import { isCompactId } from '@/lib/cabinet/sync/compactIds'
-import { DEFAULTS, requireSparse, same } from '@/lib/cabinet/sync/payload'
-import { SYNC_V1 } from '@/lib/cabinet/sync/vocabulary'
+} from '@/lib/cabinet/format/ceilingLamps'
+import { array, enumKey, lookup, number, record, requireValue } from '@/lib/cabinet/format/checks'
+import { isCompactId } from '@/lib/cabinet/format/compactIds'
+import { DEFAULTS, requireSparse, same } from '@/lib/cabinet/format/payload'
+import { SYNC_V1 } from '@/lib/cabinet/format/vocabulary'
 
 const MAX_PARTS = 2048
 const MAX_PATCHES = 60

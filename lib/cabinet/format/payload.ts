@@ -11,8 +11,8 @@ import {
   type LampConfig,
   type LampInstance,
   type LampTypeId,
-} from '@/lib/cabinet/sync/ceilingLamps'
-import { requireValue } from '@/lib/cabinet/sync/checks'
+} from '@/lib/cabinet/format/ceilingLamps'
+import { requireValue } from '@/lib/cabinet/format/checks'
 
 /**
  * The form in which a room travels between page, device and cloud. Item ids are shortened, and

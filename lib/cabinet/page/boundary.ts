@@ -1,0 +1,92 @@
+import { isRecord } from '@/lib/cabinet/model/ownKeys'
+import { isSameDocument } from '@/lib/cabinet/page/addresses'
+import {
+  CABINET_SYNC_CHANNEL,
+  isIdentifier,
+  parseSyncMessage,
+} from '@/lib/cabinet/page/syncMessages'
+
+/** The page that a syncing app shows. */
+export interface CabinetSyncSource {
+  url: string
+  origin: string
+}
+
+/**
+ * Lets sync messages through only while the trusted page is loaded, and only under the nonce with
+ * which the app greeted that load.
+ */
+export class CabinetLabNativeBoundary {
+  private state: 'idle' | 'loading' | 'loaded' = 'idle'
+  private nonce: string | null = null
+  private disposed = false
+
+  constructor(private readonly source: CabinetSyncSource) {}
+
+  reset() {
+    this.state = 'idle'
+    this.nonce = null
+  }
+
+  dispose() {
+    this.reset()
+    this.disposed = true
+  }
+
+  activate() {
+    this.disposed = false
+  }
+
+  private trusts(address: string) {
+    return !this.disposed && isSameDocument(address, this.source.url)
+  }
+
+  start(address: string) {
+    this.reset()
+    if (this.trusts(address)) this.state = 'loading'
+  }
+
+  /** Whether the page that has loaded is the one that started to. */
+  finish(address: string): boolean {
+    const expected = this.state === 'loading' && this.trusts(address)
+    if (expected) this.state = 'loaded'
+    else this.reset()
+    return expected
+  }
+
+  /** Web views name the sender by its origin, older ones by its whole address. */
+  acceptsSource(sender: string): boolean {
+    return (
+      this.state === 'loaded' &&
+      !this.disposed &&
+      (sender === this.source.origin || this.trusts(sender))
+    )
+  }
+
+  /** Passes a message of the app; the first greeting after a load sets its nonce. */
+  prepareSend(text: string): boolean {
+    if (this.state !== 'loaded' || this.disposed) return false
+    let message: unknown
+    try {
+      message = JSON.parse(text)
+    } catch {
+      return false
+    }
+    if (!isRecord(message)) return false
+    const { channel, v, nonce, type } = message
+    if (channel !== CABINET_SYNC_CHANNEL || v !== 1 || !isIdentifier(nonce)) return false
+    if (type === 'hello') {
+      if (Object.keys(message).length !== 4) return false
+      this.nonce ??= nonce
+    }
+    return nonce === this.nonce
+  }
+
+  acceptsMessage(text: string, sender: string): boolean {
+    return (
+      this.nonce !== null &&
+      this.acceptsSource(sender) &&
+      parseSyncMessage(text, this.nonce) !== null
+    )
+  }
+}

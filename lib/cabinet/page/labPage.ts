@@ -1,0 +1,21 @@
+import { hasSignIn, isPrivate, parseUrl } from '@/lib/cabinet/page/addresses'
+import { settings } from '@/lib/core/settings'
+
+const page = parseUrl(settings.cabinetLabUrl)
+
+/** Where the designer page lives; null for an app without one. */
+export const CABINET_LAB_ORIGIN = page && isPrivate(page) ? page.origin : null
+
+/** The page for an app that doesn't sync. */
+export const CABINET_LAB_EMBED_URL = `${CABINET_LAB_ORIGIN}/?embed=app`
+
+export function isAllowedLabNavigation(address: string): boolean {
+  if (address === 'about:blank') return true
+  const url = parseUrl(address)
+  return (
+    url !== null &&
+    !hasSignIn(url) &&
+    url.protocol === page?.protocol &&
+    url.hostname === page.hostname
+  )
+}

@@ -1,0 +1,184 @@
+import { validateB1 } from '@/lib/cabinet/format/b1'
+import {
+  enumKey,
+  fitsIn,
+  MAX_BRIDGE_BYTES,
+  parseStrictJson,
+  record,
+  requireValue,
+} from '@/lib/cabinet/format/checks'
+import type { B1Payload } from '@/lib/cabinet/format/payload'
+import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
+
+export const CABINET_SYNC_CHANNEL = 'tandrelix.cabinet.sync'
+/** The page's function that takes the app's messages. */
+export const CABINET_SYNC_RECEIVER = '__TANDRELIX_CABINET_SYNC_RECEIVE__'
+
+/** What the app asks of the page; the page answers a request under its `requestId`. */
+export type CabinetAppMessage =
+  | { type: 'hello' }
+  | { type: 'clear_workspace' | 'open_workspace'; requestId: string; workspaceKey: string }
+  | { type: 'apply_layout'; requestId: string; payload: B1Payload }
+  /** Null takes the page back to its own view. */
+  | { type: 'preview_layout'; requestId: string; payload: B1Payload | null }
+  | { type: 'claim_legacy'; requestId: string }
+  /** The change of that id is safe on the device. */
+  | { type: 'layout_received'; requestId: string }
+
+/** An edit of the member, until the app has received it. */
+export interface PageChange {
+  changeId: string
+  payload: B1Payload
+}
+
+const BLOCK_REASONS = ['storage_unavailable', 'capacity_exceeded', 'invalid_layout'] as const
+export type EditBlockReason = (typeof BLOCK_REASONS)[number]
+
+const APPLY_FAILURES = [
+  'workspace_busy',
+  'read_only',
+  'storage_unavailable',
+  'invalid_geometry',
+  'renderer_unavailable',
+] as const
+export type ApplyResult = 'applied' | (typeof APPLY_FAILURES)[number]
+
+export interface WorkspaceOpened {
+  type: 'workspace_opened'
+  requestId: string
+  writable: boolean
+  /** The page holds a layout of its older version that can be copied in. */
+  legacyAvailable: boolean
+  draft?: PageChange
+  blocked?: EditBlockReason
+  readOnlyReason?: 'locks_unavailable'
+}
+
+export type CabinetSyncMessage =
+  /** Without writer locks, two pages on this device could overwrite each other. */
+  | { type: 'ready'; localWriterLocks?: boolean }
+  | { type: 'failed' | 'edit_blocked'; reason?: string }
+  | ({ type: 'layout_changed' } & PageChange)
+  | WorkspaceOpened
+  | { type: 'layout_applied'; requestId: string; result: ApplyResult }
+  | { type: 'workspace_cleared'; requestId: string; ok: boolean; reason?: string }
+  | {
+      type: 'legacy_claimed'
+      requestId: string
+      ok: boolean
+      reason?: string
+      payload?: B1Payload
+    }
+
+const MAX_DEPTH = 16
+const IDENTIFIER = /^[0-9a-f-]{36}$/
+const REASON = /^[a-z_]{1,48}$/
+
+export const isIdentifier = (value: unknown): value is string =>
+  typeof value === 'string' && IDENTIFIER.test(value)
+
+function requireFlag(value: unknown): asserts value is boolean {
+  requireValue(typeof value === 'boolean')
+}
+
+export function encodeSyncMessage(nonce: string, message: CabinetAppMessage): string {
+  const text = JSON.stringify({ channel: CABINET_SYNC_CHANNEL, v: 1, nonce, ...message })
+  if (!fitsIn(text, MAX_BRIDGE_BYTES)) throw new Error('Cabinet sync message too large')
+  return text
+}
+
+function readChange(value: unknown): PageChange {
+  record(value, ['changeId', 'payload'])
+  requireValue(isIdentifier(value.changeId))
+  return { changeId: value.changeId, payload: validateB1(value.payload) }
+}
+
+function readOpened(requestId: string, fields: Fields): WorkspaceOpened {
+  record(fields, ['writable', 'legacyAvailable'], ['draft', 'blocked', 'readOnlyReason'])
+  const { writable, legacyAvailable, draft, blocked, readOnlyReason } = fields
+  requireFlag(writable)
+  requireFlag(legacyAvailable)
+  const opened: WorkspaceOpened = { type: 'workspace_opened', requestId, writable, legacyAvailable }
+  if (blocked !== undefined) {
+    enumKey(blocked, BLOCK_REASONS)
+    opened.blocked = blocked
+  }
+  if (draft !== undefined) {
+    requireValue(writable && blocked === undefined)
+    opened.draft = readChange(draft)
+  }
+  if (readOnlyReason !== undefined) {
+    requireValue(readOnlyReason === 'locks_unavailable')
+    requireValue(!writable && !legacyAvailable && blocked === undefined)
+    opened.readOnlyReason = readOnlyReason
+  }
+  return opened
+}
+
+function readReply(type: unknown, { requestId, ...fields }: Fields): CabinetSyncMessage {
+  requireValue(isIdentifier(requestId))
+  if (type === 'workspace_opened') return readOpened(requestId, fields)
+  record(fields, ['ok'], type === 'legacy_claimed' ? ['reason', 'payload'] : ['reason'])
+  const { ok, payload } = fields
+  requireFlag(ok)
+  const reason = readReason(fields)
+  switch (type) {
+    case 'layout_applied':
+      if (ok) {
+        requireValue(!('reason' in fields))
+        return { type, requestId, result: 'applied' }
+      }
+      enumKey(reason, APPLY_FAILURES)
+      return { type, requestId, result: reason }
+    case 'workspace_cleared':
+      return { type, requestId, ok, reason }
+    case 'legacy_claimed':
+      return {
+        ...{ type, requestId, ok, reason },
+        payload: payload === undefined ? undefined : validateB1(payload),
+      }
+    default:
+      throw new Error('Unknown message')
+  }
+}
+
+/** A reason in another form than the agreed one says nothing, but spoils no message. */
+const readReason = ({ reason }: Fields) =>
+  typeof reason === 'string' && REASON.test(reason) ? reason : undefined
+
+function read(text: string, expected: string): CabinetSyncMessage {
+  const message = parseStrictJson(text, MAX_BRIDGE_BYTES, MAX_DEPTH)
+  requireValue(isRecord(message))
+  const { channel, v, nonce, type, ...fields } = message
+  requireValue(channel === CABINET_SYNC_CHANNEL && v === 1 && nonce === expected)
+  switch (type) {
+    case 'ready': {
+      record(fields, [], ['localWriterLocks'])
+      if (!('localWriterLocks' in fields)) return { type }
+      requireFlag(fields.localWriterLocks)
+      return { type, localWriterLocks: fields.localWriterLocks }
+    }
+    case 'failed':
+    case 'edit_blocked':
+      record(fields, [], ['reason'])
+      return { type, reason: readReason(fields) }
+    case 'layout_changed':
+      return { type, ...readChange(fields) }
+    default:
+      return readReply(type, fields)
+  }
+}
+
+/** Each message passes two doors, and checking a full room takes its time. */
+let last: { text: string; nonce: string; message: CabinetSyncMessage } | undefined
+
+/** The page's message of this load; null for anything else. */
+export function parseSyncMessage(text: string, nonce: string): CabinetSyncMessage | null {
+  if (last?.text === text && last.nonce === nonce) return last.message
+  try {
+    last = { text, nonce, message: read(text, nonce) }
+    return last.message
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,105 @@
+import { getCabinetSyncConfig, cabinetSyncRpc } from '@/lib/cabinet/sync/backend'
+import { supabase } from '@/lib/core/supabase'
+import { beginAs, people } from '@/lib/shell/fixture/members'
+
+jest.mock('@/lib/core/settings', () => {
+  const { settings } = jest.requireActual('@/lib/core/settings')
+  return { settings: { ...settings, cabinetLabUrl: 'https://lab.example/start' } }
+})
+jest.mock('@/lib/core/supabase', () => ({
+  supabase: { auth: { getSession: jest.fn(), refreshSession: jest.fn() } },
+}))
+
+const auth = jest.mocked(supabase.auth)
+const fetchMock = jest.fn<Promise<Response>, [string, RequestInit]>()
+const tokens: string[] = []
+
+const reply = (status: number, body: unknown = {}, headers: Record<string, string> = {}) =>
+  ({
+    ...{ status, ok: status < 300, json: async () => body },
+    headers: { get: (name: string) => headers[name] ?? null },
+  }) as unknown as Response
+
+beforeEach(() => {
+  beginAs(people.member)
+  let token = 'old'
+  auth.getSession.mockImplementation((async () => ({
+    data: { session: { access_token: token, user: { id: 'mei' } } },
+    error: null,
+  })) as unknown as typeof auth.getSession)
+  auth.refreshSession.mockImplementation((async () => {
+    token = 'new'
+    return { error: null }
+  }) as unknown as typeof auth.refreshSession)
+  tokens.length = 0
+  fetchMock.mockReset()
+  globalThis.fetch = ((address: string, init: RequestInit) => {
+    tokens.push((init.headers as Record<string, string>).Authorization ?? '')
+    return fetchMock(address, init)
+  }) as typeof fetch
+})
+
+const config = getCabinetSyncConfig()!
+const rpc = cabinetSyncRpc(config, 'mei', () => true)
+
+test('asks for what the device doesn’t have', async () => {
+  fetchMock.mockResolvedValue(reply(200, { status: 'empty' }))
+  expect(await rpc.get(null)).toEqual({ status: 'empty' })
+  const [address, { body }] = fetchMock.mock.calls[0]!
+  expect(address).toBe('http://127.0.0.1:54321/rest/v1/rpc/get_cabinet_layout')
+  expect(body).toBe('{"p_known_revision":null,"p_supported_schema_version":2}')
+  expect(config.source).toEqual({
+    url: 'https://lab.example/cabinet-sync-v1/?embed=app&workspace=1&preview=1',
+    origin: 'https://lab.example',
+  })
+})
+
+test('a token that ran out is renewed once', async () => {
+  fetchMock.mockResolvedValueOnce(reply(401)).mockResolvedValueOnce(reply(200, { status: 'empty' }))
+  expect(await rpc.get('1')).toEqual({ status: 'empty' })
+  expect(tokens).toEqual(['Bearer old', 'Bearer new'])
+  fetchMock.mockResolvedValue(reply(401))
+  await expect(rpc.get('1')).rejects.toMatchObject({ status: 401 })
+  expect(tokens).toHaveLength(4)
+})
+
+test.each([
+  ['30', 30],
+  [new Date(Date.now() + 10_000).toUTCString(), expect.closeTo(10, -1)],
+  ['Thu, 01 Jan 1970 00:00:00 GMT', 0],
+  ['soon', undefined],
+  [undefined, undefined],
+])('a busy server’s "%s" is understood', async (text, seconds) => {
+  fetchMock.mockResolvedValue(reply(503, {}, text === undefined ? {} : { 'Retry-After': text }))
+  await expect(rpc.get('1')).rejects.toMatchObject({ status: 503, retryAfterSeconds: seconds })
+})
+
+test('an answer for a member who has left reaches nobody', async () => {
+  fetchMock.mockImplementation(async () => {
+    beginAs(people.visitor)
+    return reply(200, { status: 'empty' })
+  })
+  await expect(rpc.get('1')).rejects.toMatchObject({ status: 401 })
+  await expect(rpc.get('1')).rejects.toMatchObject({ status: 401 })
+  expect(fetchMock).toHaveBeenCalledTimes(1)
+})
+
+test('a line that is lost while the token is renewed is no refusal', async () => {
+  const error = new Error('Network request failed')
+  auth.getSession.mockResolvedValue({ data: { session: null }, error } as never)
+  await expect(rpc.get('1')).rejects.toBe(error)
+})
+
+test('a call ends after twelve seconds', async () => {
+  jest.useFakeTimers()
+  fetchMock.mockImplementation(
+    (_address, { signal }) =>
+      new Promise((_resolve, reject) =>
+        signal?.addEventListener('abort', () => reject(new Error('aborted'))),
+      ),
+  )
+  const call = expect(rpc.get('1')).rejects.toThrow('aborted')
+  await jest.advanceTimersByTimeAsync(12_000)
+  await call
+  jest.useRealTimers()
+})

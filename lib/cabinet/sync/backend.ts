@@ -1,0 +1,118 @@
+import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
+import { hasSignIn, isPrivate, parseUrl } from '@/lib/cabinet/page/addresses'
+import type { CabinetSyncSource } from '@/lib/cabinet/page/boundary'
+import { CABINET_LAB_ORIGIN } from '@/lib/cabinet/page/labPage'
+import { getGuestMode } from '@/lib/core/session'
+import { settings } from '@/lib/core/settings'
+import { supabase } from '@/lib/core/supabase'
+
+import { CabinetSyncHttpError } from '@/lib/cabinet/sync/cloudAnswers'
+import type { CabinetPendingWrite } from '@/lib/cabinet/sync/workspace'
+
+export interface CabinetSyncConfig {
+  /** The designer page in the form that syncs. */
+  source: CabinetSyncSource
+  apiOrigin: string
+  anonKey: string
+}
+
+/** Null when rooms stay on the device. */
+export function getCabinetSyncConfig(): CabinetSyncConfig | null {
+  const api = parseUrl(settings.supabaseUrl)
+  const isBareOrigin = api?.pathname === '/' && api.search === '' && api.hash === ''
+  if (!CABINET_LAB_ORIGIN || !api || !isBareOrigin || hasSignIn(api) || !isPrivate(api)) return null
+  return {
+    source: {
+      url: `${CABINET_LAB_ORIGIN}/cabinet-sync-v1/?embed=app&workspace=1&preview=1`,
+      origin: CABINET_LAB_ORIGIN,
+    },
+    apiOrigin: api.origin,
+    anonKey: settings.supabaseAnonKey,
+  }
+}
+
+const TIMEOUT = 12_000
+const SUPPORTED_SCHEMA = 2
+
+function secondsOf(retryAfter: string | null): number | undefined {
+  if (retryAfter === null) return undefined
+  if (/^\d+$/.test(retryAfter)) return Number(retryAfter)
+  const seconds = (Date.parse(retryAfter) - Date.now()) / 1000
+  return Number.isNaN(seconds) ? undefined : Math.max(0, seconds)
+}
+
+/**
+ * The calls that keep one member's layout. They go out by themselves, not through the shared
+ * client, so that the sync learns of every refusal how long to wait.
+ */
+export function cabinetSyncRpc(
+  { apiOrigin, anonKey }: CabinetSyncConfig,
+  memberUid: string,
+  isCurrent: () => boolean,
+) {
+  const assertCurrent = () => {
+    if (!isCurrent() || getGuestMode().memberUid !== memberUid) throw new CabinetSyncHttpError(401)
+  }
+
+  const post = async (name: string, body: string, signal: AbortSignal): Promise<Response> => {
+    assertCurrent()
+    // The session is renewed here when it ran out while the phone slept.
+    const { data, error } = await supabase.auth.getSession()
+    if (error) throw error
+    assertCurrent()
+    if (data.session?.user.id !== memberUid) throw new CabinetSyncHttpError(401)
+    const response = await fetch(`${apiOrigin}/rest/v1/rpc/${name}`, {
+      method: 'POST',
+      headers: {
+        apikey: anonKey,
+        Authorization: `Bearer ${data.session.access_token}`,
+        'Content-Type': 'application/json',
+      },
+      body,
+      signal,
+    })
+    assertCurrent()
+    return response
+  }
+
+  const call = async (name: string, args: object): Promise<Fields> => {
+    const body = JSON.stringify(args)
+    const aborter = new AbortController()
+    const timer = setTimeout(() => aborter.abort(), TIMEOUT)
+    try {
+      let response = await post(name, body, aborter.signal)
+      if (response.status === 401) {
+        const { error } = await supabase.auth.refreshSession()
+        if (error) throw error
+        response = await post(name, body, aborter.signal)
+      }
+      if (!response.ok) {
+        throw new CabinetSyncHttpError(
+          response.status,
+          secondsOf(response.headers.get('Retry-After')),
+        )
+      }
+      const answer: unknown = await response.json()
+      assertCurrent()
+      if (!isRecord(answer)) throw new Error('Invalid cabinet answer')
+      return answer
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  return {
+    get: (knownRevision: string | null) =>
+      call('get_cabinet_layout', {
+        p_known_revision: knownRevision,
+        p_supported_schema_version: SUPPORTED_SCHEMA,
+      }),
+    save: ({ expectedRevision, writeId, payloadJson, intent }: CabinetPendingWrite) =>
+      call('save_cabinet_layout', {
+        p_expected_revision: expectedRevision,
+        p_write_id: writeId,
+        p_payload_json: payloadJson,
+        p_intent: intent,
+      }),
+  }
+}

@@ -1,0 +1,246 @@
+import { createEmptyB1, parseB1, stringifyB1 } from '@/lib/cabinet/format/b1'
+import type { B1Payload } from '@/lib/cabinet/format/payload'
+import type { Fields } from '@/lib/cabinet/model/ownKeys'
+import {
+  headOf,
+  isNewer,
+  isRefusal,
+  readPayload,
+  retryAfterOf,
+  type CabinetHead,
+} from '@/lib/cabinet/sync/cloudAnswers'
+import { copyOf, roomOnView, type SyncedRoom } from '@/lib/cabinet/sync/syncedRoom'
+import type { CabinetWorkspace } from '@/lib/cabinet/sync/workspace'
+
+/** Edits are written when they pause, but not much later than they began. */
+const QUIET = 5_000
+const LONGEST_WAIT = 30_000
+const BETWEEN_WRITES = 15_000
+
+const FIRST_RETRY = 1_000
+const LAST_RETRY = 60_000
+
+const STOPPING = ['disabled', 'update_required', 'invalid_request', 'write_id_reused']
+const READS = ['snapshot', 'empty', 'unchanged']
+const ACKNOWLEDGED = ['saved', 'duplicate', 'no_change']
+
+/** The room that the cloud holds; without a payload it holds none, or one that can't be shown. */
+interface CloudRoom {
+  head: CabinetHead
+  payload?: B1Payload
+  invalid: boolean
+}
+
+/** Carries one room's changes to the cloud and back, one step at a time. */
+export class CloudSync {
+  private busy = false
+  private failures = 0
+  /** A write was refused because the cloud has moved on: its whole room is read next. */
+  private disputed = false
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(private readonly room: SyncedRoom) {}
+
+  close() {
+    clearTimeout(this.timer)
+  }
+
+  /** Looks where the cloud stands, and takes over what is new there. */
+  async refresh() {
+    const { room } = this
+    if (this.busy || !room.canNetwork() || room.now() < room.retryDue) return
+    await this.run(() => this.read())
+  }
+
+  /** Plans the one next step: a read that is due, or the write of what has changed. */
+  schedule() {
+    clearTimeout(this.timer)
+    const { room } = this
+    const due = this.busy || !room.canNetwork() ? null : this.nextStep()
+    if (due === null) return
+    const step = () => void (room.requiresHead ? this.refresh() : this.submit())
+    this.timer = setTimeout(step, Math.max(0, due - room.now()))
+  }
+
+  private nextStep(): number | null {
+    const { room } = this
+    const { conflict, pending, draft, clearQueued, lastWriteAt = -BETWEEN_WRITES } = room.workspace
+    if (room.requiresHead) return room.retryDue
+    if (conflict || !(pending || draft || clearQueued)) return null
+    if (pending) return room.retryDue
+    // A clock that was set back must not hold up the writes of a whole day.
+    const past = (time: number) => Math.min(time, room.now())
+    const quiet =
+      draft && !clearQueued
+        ? Math.min(past(draft.lastEdit) + QUIET, past(draft.firstEdit) + LONGEST_WAIT)
+        : 0
+    return Math.max(room.retryDue, quiet, past(lastWriteAt) + BETWEEN_WRITES)
+  }
+
+  private async submit() {
+    if (this.busy || !this.room.canNetwork() || this.room.workspace.conflict) return
+    await this.run(() => this.write())
+  }
+
+  private async run(step: () => Promise<unknown>) {
+    const { room } = this
+    this.busy = true
+    room.setPhase('syncing')
+    try {
+      await step()
+    } catch (error) {
+      if (isRefusal(error)) room.setPhase('paused')
+      else this.backOff(retryAfterOf(error))
+    }
+    this.busy = false
+    room.updateView()
+    this.schedule()
+  }
+
+  private backOff(retryAfterSeconds: unknown) {
+    const { room } = this
+    const delay = Math.min(LAST_RETRY, FIRST_RETRY * 2 ** Math.min(this.failures++, 6))
+    const scattered = Math.min(LAST_RETRY, room.deps.retryJitter?.(delay) ?? delay)
+    const asked = typeof retryAfterSeconds === 'number' ? retryAfterSeconds * 1000 : 0
+    room.retryDue = room.now() + Math.max(scattered, asked)
+    room.requiresHead = true
+  }
+
+  /** Whether the answer ends the step, and perhaps the sync. */
+  private isStopped({ status, retry_after_seconds: wait }: Fields): boolean {
+    if (STOPPING.includes(status as string)) this.room.setPhase('paused')
+    else if (status === 'rate_limited') this.backOff(wait)
+    else return false
+    return true
+  }
+
+  private async read() {
+    const { room, disputed } = this
+    const known = disputed ? null : (room.workspace.base?.revision ?? null)
+    const answer = await room.deps.get(known)
+    if (!room.active || this.isStopped(answer)) return
+    const head = headOf(answer)
+    const { status } = answer
+    if (!READS.includes(status as string)) throw new Error('Invalid read response')
+    if (status === 'unchanged' && head.revision !== known) {
+      throw new Error('Unexpected unchanged response')
+    }
+    const payload = status === 'snapshot' ? readPayload(answer) : undefined
+    const found = { head, payload, invalid: status === 'snapshot' && !payload }
+    room.requiresHead = false
+    this.failures = 0
+    this.disputed = false
+    await room.alone(async () => {
+      const { pending, conflict } = room.workspace
+      if (disputed) await this.openConflict(found)
+      else if (status !== 'unchanged' && (!pending || conflict)) await this.adopt(found)
+    })
+  }
+
+  private openConflict(found: CloudRoom) {
+    return this.room.change((workspace) => ({
+      ...workspace,
+      conflict: {
+        ...found,
+        clear: workspace.clearQueued || workspace.pending?.intent === 'clear',
+      },
+    }))
+  }
+
+  /** Takes over the cloud's room, unless that would cost the member changes made here. */
+  private async adopt(found: CloudRoom) {
+    const { room } = this
+    const { head, payload, invalid } = found
+    const { draft, base, conflict, clearQueued } = room.workspace
+    // A layout from the page's older version gives way to the one that the account has already.
+    const claimed = draft?.legacy === true && !base && payload !== undefined
+    const changed = !claimed && (draft !== null || clearQueued)
+    if (invalid || conflict || (changed && head.revision !== (base?.revision ?? '0'))) {
+      return this.openConflict(found)
+    }
+    const shows = payload !== undefined && !changed
+    if (shows && !(await this.showCloud(found))) return
+
+    const losesRoom = claimed || (base !== null && isNewer(base.revision, head.revision))
+    const wentOn = (now: CabinetWorkspace) => shows && now.draft !== draft
+    const adopted = await room.change((workspace) =>
+      wentOn(workspace)
+        ? workspace
+        : {
+            ...workspace,
+            base: { ...head, payload },
+            draft: claimed ? null : workspace.draft,
+            recovered: losesRoom
+              ? copyOf(roomOnView(workspace), workspace.recovered)
+              : workspace.recovered,
+          },
+    )
+    if (!adopted && wentOn(room.workspace)) await this.disputeEdit(found)
+  }
+
+  private async showCloud({ head, payload }: CloudRoom): Promise<boolean> {
+    const { room } = this
+    const result = payload ? await room.tryApply(payload) : 'applied'
+    if (result === 'invalid_geometry') await this.openConflict({ head, invalid: true })
+    else if (result !== 'applied') room.tellApplyFailure(result)
+    return result === 'applied' && room.active
+  }
+
+  /** The member went on while the page took over the cloud's room: the edit comes back on view. */
+  private async disputeEdit(found: CloudRoom) {
+    await this.openConflict(found)
+    await this.room.showStored()
+  }
+
+  private async write() {
+    const { room } = this
+    if (!room.workspace.pending) await this.prepareWrite()
+    const { pending } = room.workspace
+    if (!pending || !room.active) return
+    const answer = await room.deps.save(pending)
+    if (!room.active) return
+    if (answer.status === 'conflict') {
+      headOf(answer)
+      room.requiresHead = true
+      this.disputed = true
+      return
+    }
+    if (this.isStopped(answer)) return
+    if (!ACKNOWLEDGED.includes(answer.status as string) || answer.write_id !== pending.writeId) {
+      throw new Error('Invalid cabinet write acknowledgement')
+    }
+    const head = headOf(answer)
+    const isLater = isNewer(head.revision, pending.expectedRevision)
+    if (!isLater && (answer.status === 'saved' || head.revision !== pending.expectedRevision)) {
+      throw new Error('Invalid acknowledged cabinet revision')
+    }
+    await room.change((workspace) =>
+      workspace.pending === pending
+        ? { ...workspace, base: { ...head, payload: parseB1(pending.payloadJson) }, pending: null }
+        : workspace,
+    )
+    this.failures = 0
+  }
+
+  /** Turns a queued clear, else the draft, into the write that goes out next. */
+  private prepareWrite() {
+    const { room } = this
+    return room.change((workspace) => {
+      const { base, draft, clearQueued, conflict } = workspace
+      const payload = clearQueued ? createEmptyB1(2) : draft?.payload
+      if (!base || !payload || conflict) return workspace
+      return {
+        ...workspace,
+        pending: {
+          expectedRevision: base.revision,
+          writeId: room.deps.newWriteId(),
+          payloadJson: stringifyB1(payload),
+          intent: clearQueued ? 'clear' : 'save',
+        },
+        clearQueued: false,
+        draft: clearQueued ? draft : null,
+        lastWriteAt: room.now(),
+      }
+    })
+  }
+}

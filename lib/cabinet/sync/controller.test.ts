@@ -1,0 +1,317 @@
+import { randomFrom } from '@/lib/cabinet/fixture/randomEdits'
+import { FakeCloud, FakeDevice, nameOf, roomNumber } from '@/lib/cabinet/fixture/syncWorld'
+import { createEmptyB1 } from '@/lib/cabinet/format/b1'
+import { roomOnView } from '@/lib/cabinet/sync/syncedRoom'
+
+beforeEach(() => jest.useFakeTimers())
+afterEach(() => jest.useRealTimers())
+
+const pass = (milliseconds: number) => jest.advanceTimersByTimeAsync(milliseconds)
+/** Long enough for any write that is due. */
+const settle = () => pass(60_000)
+
+async function newDevice(cloud = new FakeCloud()) {
+  const device = new FakeDevice(cloud)
+  await start(device)
+  return { cloud, device }
+}
+
+async function start(device: FakeDevice) {
+  const started = device.start()
+  await pass(100)
+  await started
+}
+
+/** A device whose room 1 is in the cloud, and was then changed by another device to room 2. */
+async function newConflict() {
+  const { cloud, device } = await newDevice()
+  void device.edit(1)
+  await settle()
+  cloud.rooms.push(roomNumber(2))
+  return { cloud, device }
+}
+
+test('edits go to the cloud when they pause, and to the next device', async () => {
+  const { cloud, device } = await newDevice()
+  expect(device.view).toMatchObject({ status: 'local', writable: true, hasRecovery: false })
+  for (let number = 1; number <= 3; number++) {
+    void device.edit(number)
+    await pass(2_000)
+  }
+  expect(device.view?.status).toBe('pending')
+  expect(device.page.unsafe).toBeUndefined()
+  expect(cloud.rooms).toHaveLength(0)
+  await pass(3_100)
+  expect(cloud.rooms.map(nameOf)).toEqual([3])
+  expect(device.view?.status).toBe('synced')
+
+  void device.edit(4)
+  await pass(14_800)
+  expect(cloud.rooms).toHaveLength(1)
+  await pass(200)
+  expect(cloud.rooms.map(nameOf)).toEqual([3, 4])
+
+  const { device: second } = await newDevice(cloud)
+  expect(second.onView).toBe(4)
+  expect(second.view?.status).toBe('synced')
+})
+
+test('a member who never pauses is written every half minute', async () => {
+  const { cloud, device } = await newDevice()
+  for (let number = 1; number <= 40; number++) {
+    void device.edit(number)
+    await pass(2_000)
+  }
+  expect(cloud.rooms.map(nameOf)).toEqual([15, 31])
+})
+
+test('an answer that was lost is asked for again under the same id, with growing patience', async () => {
+  const { cloud, device } = await newDevice()
+  const save = jest.spyOn(cloud, 'save').mockImplementation(async (write) => {
+    await FakeCloud.prototype.save.call(cloud, write)
+    throw new TypeError('Network request failed')
+  })
+  void device.edit(1)
+  await pass(5_100)
+  expect(device.view?.status).toBe('offline')
+  expect(device.workspace.pending).not.toBeNull()
+  save.mockRestore()
+  await start(device)
+  await settle()
+  expect(cloud.rooms.map(nameOf)).toEqual([1])
+  expect(device.view?.status).toBe('synced')
+})
+
+test('a failed read is repeated by itself', async () => {
+  const { cloud, device } = await newConflict()
+  cloud.isDown = true
+  device.controller.setVisible(false)
+  device.controller.setVisible(true)
+  await pass(10_000)
+  expect(device.view?.status).toBe('offline')
+  cloud.isDown = false
+  await settle()
+  expect(device.onView).toBe(2)
+  expect(device.view?.status).toBe('synced')
+})
+
+test('the sync pauses for a member whom the cloud refuses, and still keeps edits', async () => {
+  const { cloud, device } = await newDevice()
+  cloud.refuses = true
+  void device.edit(1)
+  await settle()
+  expect(device.view?.status).toBe('paused')
+  expect(await Promise.all([device.edit(2), pass(100)])).toMatchObject([true])
+  expect(nameOf(device.workspace.draft?.payload)).toBe(2)
+})
+
+describe('when two devices changed the room', () => {
+  async function dispute() {
+    const { cloud, device } = await newConflict()
+    void device.edit(3)
+    await settle()
+    expect(device.view).toMatchObject({ status: 'conflict', conflictRevision: '2' })
+    expect(device.onView).toBe(3)
+    return { cloud, device }
+  }
+
+  test('the cloud’s room can stay, and the device’s is kept', async () => {
+    const { cloud, device } = await dispute()
+    void device.controller.useCloud()
+    await settle()
+    expect(device).toMatchObject({ onView: 2, recovery: 3, view: { status: 'synced' } })
+    expect(cloud.rooms.map(nameOf)).toEqual([1, 2])
+  })
+
+  test('the device’s room can stay, and the cloud’s is kept', async () => {
+    const { cloud, device } = await dispute()
+    void device.edit(4)
+    void device.controller.keepLocal()
+    await settle()
+    expect(device).toMatchObject({ onView: 4, recovery: 2, view: { status: 'synced' } })
+    expect(cloud.rooms.map(nameOf)).toEqual([1, 2, 4])
+  })
+
+  test('neither stays when the member clears, and the device’s is kept', async () => {
+    const { cloud, device } = await dispute()
+    void device.controller.keepLocal(true)
+    await settle()
+    expect(device).toMatchObject({ onView: 0, recovery: 3, view: { status: 'synced' } })
+    expect(cloud.rooms.map(nameOf)).toEqual([1, 2, 0])
+  })
+
+  test('a room that had been cleared here comes back into the page before it is stored', async () => {
+    const { cloud, device } = await newConflict()
+    void device.controller.clear()
+    await settle()
+    expect(device).toMatchObject({ onView: 0, view: { status: 'conflict', conflictClear: true } })
+    void device.controller.keepLocal()
+    await settle()
+    expect(device).toMatchObject({ onView: 1, recovery: 2, view: { status: 'synced' } })
+    expect(cloud.rooms.map(nameOf)).toEqual([1, 2, 1])
+  })
+})
+
+test('a room that this app can’t read is never written over unasked', async () => {
+  const { cloud, device } = await newDevice()
+  cloud.rooms.push({ ...createEmptyB1(), codec: 'B2' as 'B1' })
+  await start(device)
+  void device.edit(1)
+  await settle()
+  expect(device.view?.status).toBe('invalid_cloud')
+  expect(cloud.rooms).toHaveLength(1)
+  void device.controller.keepLocal()
+  await settle()
+  expect(cloud.rooms.slice(1).map(nameOf)).toEqual([1])
+})
+
+test('a cleared room can be brought back, also after clearing twice', async () => {
+  const { cloud, device } = await newDevice()
+  void device.edit(1)
+  await settle()
+  void device.controller.clear()
+  void device.controller.clear()
+  await settle()
+  expect(device).toMatchObject({ onView: 0, recovery: 1 })
+  expect(cloud.rooms.map(nameOf)).toEqual([1, 0])
+  void device.edit(2)
+  void device.controller.recover()
+  await settle()
+  expect(device).toMatchObject({ onView: 1, recovery: 2 })
+  expect(cloud.rooms.map(nameOf)).toEqual([1, 0, 1])
+})
+
+test('an edit that meets the cloud’s new room on its way becomes a question', async () => {
+  const { device } = await newConflict()
+  device.delay = 500
+  device.controller.setVisible(false)
+  device.controller.setVisible(true)
+  await pass(200)
+  void device.edit(3)
+  await settle()
+  expect(device).toMatchObject({ onView: 3, view: { status: 'conflict' } })
+  expect(nameOf(device.workspace.conflict?.payload)).toBe(2)
+})
+
+test('an older room in the cloud does not cost the newer one here', async () => {
+  const { cloud, device } = await newDevice()
+  void device.edit(1)
+  await settle()
+  void device.edit(2)
+  await settle()
+  cloud.rooms.pop()
+  await start(device)
+  expect(device).toMatchObject({ onView: 1, recovery: 2 })
+})
+
+test('a layout of the page’s older version is taken over once', async () => {
+  const { cloud, device } = await newDevice()
+  const claim = device.controller.claim(roomNumber(7))
+  await settle()
+  expect(await claim).toBe(true)
+  expect(device.onView).toBe(7)
+  expect(cloud.rooms.map(nameOf)).toEqual([7])
+  void device.controller.claim(roomNumber(8))
+  await settle()
+  expect(device).toMatchObject({ onView: 7, recovery: 8 })
+})
+
+describe('the journal', () => {
+  test('that can’t be read is put aside, and the cloud’s room comes instead', async () => {
+    const { device } = await newConflict()
+    device.journal = '{'
+    await start(device)
+    await settle()
+    expect(device).toMatchObject({ unreadable: '{', onView: 2, view: { status: 'synced' } })
+  })
+
+  test('that can’t be written leaves the edit with the page', async () => {
+    const { device } = await newDevice()
+    device.isFull = true
+    const edit = device.edit(1)
+    await settle()
+    expect(await edit).toBe(false)
+    expect(device.view?.status).toBe('storage_error')
+    device.isFull = false
+    await start(device)
+    expect(nameOf(device.workspace.draft?.payload)).toBe(1)
+  })
+})
+
+test('a page that doesn’t show the room stops everything but edits', async () => {
+  const { device } = await newConflict()
+  device.answer = 'workspace_busy'
+  await start(device)
+  expect(device.view?.status).toBe('workspace_busy')
+  void device.edit(3)
+  await settle()
+  expect(device.view?.status).toBe('workspace_busy')
+  expect(nameOf(device.workspace.draft?.payload)).toBe(3)
+})
+
+/** Two devices, a cloud that comes and goes, and a page that takes its time. */
+test.each(Array.from({ length: 24 }, (_, seed) => seed))(
+  'no room is ever lost (order %i)',
+  async (seed) => {
+    const { pick, whole, next } = randomFrom(seed)
+    const cloud = new FakeCloud()
+    const devices = [(await newDevice(cloud)).device, (await newDevice(cloud)).device]
+    const told: string[] = []
+    let rooms = 0
+
+    for (let step = 0; step < 50; step++) {
+      const device = pick(devices) ?? devices[0]!
+      const { controller } = device
+      const actions = {
+        edit: () => device.edit(++rooms),
+        'edit again': () => device.edit(++rooms),
+        clear: () => (device.workspace.conflict ? controller.keepLocal(true) : controller.clear()),
+        recover: () => controller.recover(),
+        'use cloud': () => controller.useCloud(),
+        'keep local': () => controller.keepLocal(),
+        restart: () => device.start(),
+        'lose the line': () => (cloud.isDown = next() < 0.5),
+        hide: () => controller.setVisible(false),
+        look: () => controller.setVisible(true),
+        'slow page': () => (device.delay = whole(0, 300)),
+      }
+      const [name, act] = pick(Object.entries(actions)) ?? []
+      told.push(`${devices.indexOf(device)} ${name}`)
+      const copies = devices.map(({ recovery }) => recovery)
+      void act?.()
+      if (next() < 0.4) {
+        await pass(whole(0, 400))
+        continue
+      }
+      await pass(whole(2_000, 40_000))
+
+      for (const [i, device] of devices.entries()) {
+        if (device.recovery && device.recovery !== copies[i]) device.gaveWay = undefined
+      }
+      for (const [i, { workspace, onView, gaveWay, recovery, view }] of devices.entries()) {
+        const stored = nameOf(roomOnView(workspace))
+        const isSafe =
+          gaveWay === undefined || [onView, recovery, ...cloud.rooms.map(nameOf)].includes(gaveWay)
+        told.push(
+          `   [${i}] view ${onView} stored ${stored} gone ${gaveWay} copy ${recovery} ${view?.status} draft ${nameOf(workspace.draft?.payload)} cloud ${cloud.rooms.map(nameOf)}`,
+        )
+        if (!isSafe || stored !== onView) throw new Error(told.slice(-26).join('\n'))
+      }
+    }
+
+    // In the end both devices and the cloud agree.
+    cloud.isDown = false
+    for (const device of [...devices, ...devices]) {
+      device.delay = 0
+      await start(device)
+      await settle()
+      void device.controller.keepLocal()
+      await settle()
+    }
+    const last = nameOf(cloud.rooms.at(-1))
+    expect(devices.map(({ view, onView }) => [view?.status, onView])).toEqual([
+      ['synced', last],
+      ['synced', last],
+    ])
+  },
+)

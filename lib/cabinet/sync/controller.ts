@@ -1,0 +1,250 @@
+import { createEmptyB1 } from '@/lib/cabinet/format/b1'
+import type { B1Payload } from '@/lib/cabinet/format/payload'
+import type { PageChange } from '@/lib/cabinet/page/syncMessages'
+import { CloudPreview } from '@/lib/cabinet/sync/cloudPreview'
+import { CloudSync } from '@/lib/cabinet/sync/cloudSync'
+import { copyOf, roomOnView, SyncedRoom, type CabinetSyncDeps } from '@/lib/cabinet/sync/syncedRoom'
+import type { CabinetWorkspace } from '@/lib/cabinet/sync/workspace'
+
+/**
+ * Keeps one member's room in step between the page that shows it, this device and the cloud. An edit
+ * is on the device before the page hears that it is safe; whatever gives way to another room is kept
+ * as the recovery copy; when two devices changed the room, the member decides.
+ *
+ * There is one controller for each load of the page. Its operations never fail: each ends in a phase
+ * that the member sees.
+ */
+export class CabinetSyncController {
+  private readonly room: SyncedRoom
+  private readonly cloud: CloudSync
+  private preview: CloudPreview | null = null
+  private opening: Promise<void> | undefined
+
+  constructor(deps: CabinetSyncDeps) {
+    this.room = new SyncedRoom(deps)
+    this.cloud = new CloudSync(this.room)
+  }
+
+  /**
+   * Takes the page's answer to its opening, and brings page and journal in line. True when the
+   * page's own last edit is now safe.
+   */
+  async open(
+    writable: boolean,
+    initialChange?: PageChange,
+    blockReason?: string,
+    readOnlyReason?: 'locks_unavailable',
+  ): Promise<boolean> {
+    const { room } = this
+    room.writable = writable
+    if (!writable && !blockReason && readOnlyReason) {
+      this.preview = new CloudPreview(room)
+      return false
+    }
+    if (!writable || blockReason) {
+      room.blockWrites(blockReason)
+      return false
+    }
+    this.opening = room.open()
+    await this.opening
+    if (!room.canEdit()) return false
+    // An edit that was stored before may since have given way to another room.
+    const isKnown = initialChange?.changeId === room.workspace.lastLocalChangeId
+    if (initialChange && !isKnown) return this.edit(initialChange.payload, initialChange.changeId)
+    await room.alone(() => room.showStored())
+    this.afterChange()
+    return initialChange !== undefined
+  }
+
+  close() {
+    this.room.active = false
+    this.cloud.close()
+  }
+
+  setVisible(visible: boolean) {
+    const { room } = this
+    const appears = visible && !room.visible
+    room.visible = visible
+    if (appears) void this.refresh()
+    this.cloud.schedule()
+  }
+
+  setOnline(online: boolean) {
+    const { room } = this
+    const returns = online && !room.online
+    const leaves = !online && room.online
+    room.online = online
+    if (returns) void this.refresh()
+    if (leaves) {
+      room.requiresHead = true
+      if (room.canEdit()) room.updateView()
+    }
+    this.cloud.schedule()
+  }
+
+  blockWrites(reason: string) {
+    this.room.blockWrites(reason)
+  }
+
+  async refresh() {
+    await (this.preview ?? this.cloud).refresh()
+  }
+
+  async refreshPreview() {
+    await this.preview?.showCloud()
+  }
+
+  async showLocalPreview() {
+    await this.preview?.showLocal()
+  }
+
+  /** Stores an edit of the page. True when it is safe, also when it was before. */
+  async edit(payload: B1Payload, changeId: string): Promise<boolean> {
+    const { room } = this
+    await this.opening
+    if (!room.canEdit()) return false
+    await room.change((workspace) =>
+      workspace.lastLocalChangeId === changeId
+        ? workspace
+        : {
+            ...workspace,
+            draft: room.draftOf(payload, workspace.draft),
+            lastLocalChangeId: changeId,
+          },
+    )
+    this.afterChange()
+    return room.workspace.lastLocalChangeId === changeId
+  }
+
+  private afterChange() {
+    this.room.updateView()
+    this.cloud.schedule()
+  }
+
+  /**
+   * Shows another room in the page, then stores the change that it stands for. An edit that comes in
+   * between was made on the room that gives way, and is part of it.
+   */
+  private async replaceRoom(
+    next: B1Payload,
+    change: (workspace: CabinetWorkspace) => CabinetWorkspace,
+  ): Promise<boolean> {
+    const { room } = this
+    const done = (await room.show(next)) && (await room.change(change))
+    this.afterChange()
+    return done
+  }
+
+  /** Runs an action of the member while nothing else changes what the page shows. */
+  private async act<Result>(
+    action: (workspace: CabinetWorkspace) => Promise<Result>,
+  ): Promise<Result | undefined> {
+    const { room } = this
+    return room.alone(async () => (room.canEdit() ? action(room.workspace) : undefined))
+  }
+
+  /** Takes a layout of the page's older version: as the room, or as a copy beside the one there is. */
+  async claim(payload: B1Payload): Promise<boolean> {
+    const { room } = this
+    const claimed = await this.act(async ({ base, pending, draft, clearQueued, conflict }) => {
+      const isNew = !base || base.revision === '0'
+      if (isNew && !pending && !draft && !clearQueued && !conflict) {
+        return this.replaceRoom(payload, (workspace) => ({
+          ...workspace,
+          draft: { ...room.draftOf(payload), legacy: true },
+          recovered: copyOf(roomOnView(workspace), workspace.recovered),
+        }))
+      }
+      const isKept = await room.change((workspace) => ({
+        ...workspace,
+        recovered: copyOf(payload, workspace.recovered),
+      }))
+      this.afterChange()
+      return isKept
+    })
+    return claimed === true
+  }
+
+  /** Brings the recovery copy back; the room that it replaces becomes the new copy. */
+  async recover() {
+    await this.act(async ({ recovered }) => {
+      if (!recovered) return
+      await this.replaceRoom(recovered, (workspace) => ({
+        ...workspace,
+        draft: this.room.draftOf(recovered, workspace.draft),
+        recovered: copyOf(roomOnView(workspace), recovered),
+      }))
+    })
+  }
+
+  /** Empties the room here and, with the next write, in the cloud. */
+  async clear() {
+    await this.act(() =>
+      this.replaceRoom(createEmptyB1(2), (workspace) => ({
+        ...workspace,
+        clearQueued: true,
+        draft: null,
+        recovered: copyOf(roomOnView(workspace), workspace.recovered),
+      })),
+    )
+  }
+
+  /** Ends a conflict with the cloud's room. */
+  async useCloud() {
+    const { room } = this
+    await this.act(async ({ conflict }) => {
+      if (!conflict || conflict.invalid) return
+      const { head, payload } = conflict
+      const result = await room.tryApply(payload ?? createEmptyB1())
+      if (result === 'applied') {
+        await room.change((workspace) => ({
+          ...workspace,
+          base: { ...head, payload },
+          pending: null,
+          draft: null,
+          clearQueued: false,
+          conflict: null,
+          recovered: copyOf(roomOnView(workspace), workspace.recovered),
+        }))
+      } else if (result === 'invalid_geometry') {
+        await room.change((workspace) => ({
+          ...workspace,
+          conflict: { ...conflict, invalid: true },
+        }))
+      } else {
+        room.tellApplyFailure(result)
+      }
+      this.afterChange()
+    })
+  }
+
+  /** Ends a conflict with this device's room, or with an empty one. */
+  async keepLocal(clear = false) {
+    const { room } = this
+    await this.act(async (before) => {
+      const { conflict, draft, clearQueued, pending, recovered, base } = before
+      if (!conflict) return
+      const isCleared = !draft && (clearQueued || pending?.intent === 'clear')
+      const other = clear ? createEmptyB1(2) : isCleared ? (recovered ?? base?.payload) : undefined
+      // The room on view may be edited until the moment it is stored.
+      if (!other && (isCleared || !roomOnView(before))) return
+      const end = (workspace: CabinetWorkspace): CabinetWorkspace => {
+        const onView = roomOnView(workspace)
+        const kept = other ?? onView
+        const copy = copyOf(conflict.payload, workspace.recovered)
+        return {
+          ...workspace,
+          base: { ...conflict.head, payload: conflict.payload },
+          pending: null,
+          clearQueued: clear,
+          draft: clear || !kept ? null : room.draftOf(kept),
+          conflict: null,
+          recovered: other ? copyOf(onView, copy) : copy,
+        }
+      }
+      if (other) await this.replaceRoom(other, end)
+      else await room.change(end)
+      this.afterChange()
+    })
+  }
+}

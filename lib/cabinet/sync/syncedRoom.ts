@@ -1,0 +1,211 @@
+import { createEmptyB1, parseB1 } from '@/lib/cabinet/format/b1'
+import type { B1Payload } from '@/lib/cabinet/format/payload'
+import type { Fields } from '@/lib/cabinet/model/ownKeys'
+import type { ApplyResult } from '@/lib/cabinet/page/syncMessages'
+import {
+  requiresReload,
+  type CabinetSyncPhase,
+  type CabinetSyncView,
+} from '@/lib/cabinet/sync/status'
+import {
+  EMPTY_WORKSPACE,
+  readWorkspace,
+  type CabinetDraft,
+  type CabinetPendingWrite,
+  type CabinetWorkspace,
+} from '@/lib/cabinet/sync/workspace'
+import { inOrder } from '@/lib/core/inOrder'
+
+/** What the sync works on: the journal on this device, the cloud, and the page with the room. */
+export interface CabinetSyncDeps {
+  readLocal: () => Promise<string | null>
+  writeLocal: (next: string, expected: string | null) => Promise<void>
+  setAside: (text: string) => Promise<void>
+  get: (knownRevision: string | null) => Promise<Fields>
+  save: (write: CabinetPendingWrite) => Promise<Fields>
+  /** Shows a room in the page, to be edited there. */
+  apply: (payload: B1Payload) => Promise<ApplyResult>
+  /** Shows the cloud's room read-only, or with null the page's own again. */
+  preview?: (payload: B1Payload | null) => Promise<ApplyResult>
+  newWriteId: () => string
+  notify: (view: CabinetSyncView) => void
+  retryJitter?: (delay: number) => number
+  now?: () => number
+}
+
+/** The room that the journal says the page should show. */
+export function roomOnView(workspace: CabinetWorkspace): B1Payload | undefined {
+  const { draft, clearQueued, pending, base } = workspace
+  if (draft) return draft.payload
+  if (clearQueued) return createEmptyB1(2)
+  return pending ? parseB1(pending.payloadJson) : base?.payload
+}
+
+/** The copy to keep when a room gives way: an empty room is none, and replaces none. */
+export function copyOf(
+  room: B1Payload | undefined,
+  kept: B1Payload | undefined,
+): B1Payload | undefined {
+  const { cabinets = [], furniture = [], patches = [] } = room?.layout ?? {}
+  return cabinets.length + furniture.length + patches.length > 0 ? room : kept
+}
+
+/** One member's room while its page is open: the journal, and what is said of its state. */
+export class SyncedRoom {
+  workspace: CabinetWorkspace = EMPTY_WORKSPACE
+  phase: CabinetSyncPhase = 'opening'
+  active = true
+  writable = false
+  visible = true
+  online = true
+  /** The cloud must be asked where it stands before anything is written there. */
+  requiresHead = true
+  /** After a failure, nothing is sent before this time. */
+  retryDue = 0
+  /** What a read-only page adds to the status. */
+  previewView: () => Partial<CabinetSyncView> = () => ({})
+  private opened = false
+  private readonly page = {}
+  /** The journal's text as this device last read or wrote it. */
+  private raw: string | null = null
+
+  constructor(readonly deps: CabinetSyncDeps) {}
+
+  now = () => (this.deps.now ?? Date.now)()
+
+  canEdit() {
+    return this.active && this.opened && this.writable && this.phase !== 'storage_error'
+  }
+
+  canNetwork() {
+    return (
+      this.canEdit() &&
+      this.visible &&
+      this.online &&
+      this.phase !== 'paused' &&
+      !requiresReload(this.phase)
+    )
+  }
+
+  /** Reads the journal; one that can't be read is put aside, and the cloud's room comes instead. */
+  async open() {
+    try {
+      const raw = await this.deps.readLocal()
+      try {
+        this.workspace = readWorkspace(raw)
+        this.raw = raw
+      } catch {
+        if (raw !== null) await this.deps.setAside(raw)
+      }
+      this.opened = true
+    } catch {
+      this.setPhase('storage_error')
+    }
+  }
+
+  /**
+   * Every change of the journal: one after another, each made on what the one before has left.
+   * Tells whether it is on the device; an update that gives back the same record changes nothing.
+   */
+  change(update: (workspace: CabinetWorkspace) => CabinetWorkspace): Promise<boolean> {
+    return inOrder(this, async () => {
+      if (!this.active || !this.writable) return false
+      const next = update(this.workspace)
+      if (next === this.workspace) return false
+      const text = JSON.stringify(next)
+      try {
+        await this.deps.writeLocal(text, this.raw)
+      } catch {
+        this.setPhase('storage_error')
+        return false
+      }
+      if (!this.active) return false
+      this.workspace = next
+      this.raw = text
+      return true
+    })
+  }
+
+  /**
+   * Whoever puts another room into the page does so alone, from the first look at the journal to the
+   * last change. Edits still come in: they were made on the room that is giving way.
+   */
+  alone<Result>(task: () => Promise<Result>): Promise<Result> {
+    return inOrder(this.page, task)
+  }
+
+  draftOf = (payload: B1Payload, previous?: CabinetDraft | null): CabinetDraft => ({
+    payload,
+    firstEdit: previous?.firstEdit ?? this.now(),
+    lastEdit: this.now(),
+  })
+
+  async tryApply(payload: B1Payload): Promise<ApplyResult> {
+    if (!this.active) return 'renderer_unavailable'
+    try {
+      return await this.deps.apply(payload)
+    } catch {
+      return 'renderer_unavailable'
+    }
+  }
+
+  /** Shows a room in the page; when the page doesn't, the phase tells why. */
+  async show(payload: B1Payload): Promise<boolean> {
+    const result = await this.tryApply(payload)
+    if (result !== 'applied') this.tellApplyFailure(result)
+    return result === 'applied' && this.active
+  }
+
+  /** Brings the journal's room into the page, and again when the member edited it meanwhile. */
+  async showStored(): Promise<boolean> {
+    for (;;) {
+      const { workspace } = this
+      const stored = roomOnView(workspace)
+      if (stored && !(await this.show(stored))) return false
+      // Edits that are being stored have their turn first.
+      await this.change((latest) => latest)
+      if (this.workspace.draft === workspace.draft) return true
+    }
+  }
+
+  tellApplyFailure(result: Exclude<ApplyResult, 'applied'>) {
+    if (result === 'read_only') this.blockWrites()
+    else if (result === 'storage_unavailable') this.setPhase('storage_error')
+    else this.setPhase(result === 'invalid_geometry' ? 'invalid_local' : result)
+  }
+
+  /** Ends all writing until the page starts again. */
+  blockWrites(reason?: string) {
+    this.writable = false
+    if (reason === undefined) this.setPhase('read_only')
+    else this.setPhase(reason === 'storage_unavailable' ? 'storage_error' : 'paused')
+  }
+
+  setPhase(phase: CabinetSyncPhase) {
+    if (!this.active) return
+    if (!requiresReload(this.phase) || requiresReload(phase)) this.phase = phase
+    const { conflict, recovered } = this.workspace
+    this.deps.notify({
+      status: this.phase,
+      writable: this.writable,
+      hasRecovery: recovered !== undefined,
+      conflictRevision: conflict?.head.revision,
+      conflictClear: conflict?.clear,
+      ...this.previewView(),
+    })
+  }
+
+  /** Says how things stand now; a paused sync stays paused. */
+  updateView() {
+    this.setPhase(this.phase === 'paused' ? 'paused' : this.currentPhase())
+  }
+
+  private currentPhase(): CabinetSyncPhase {
+    const { conflict, pending, draft, clearQueued, base } = this.workspace
+    if (!this.writable) return 'read_only'
+    if (conflict) return conflict.invalid ? 'invalid_cloud' : 'conflict'
+    if (!this.online || this.now() < this.retryDue) return 'offline'
+    if (pending || draft || clearQueued) return 'pending'
+    return !this.requiresHead && base && base.revision !== '0' ? 'synced' : 'local'
+  }
+}

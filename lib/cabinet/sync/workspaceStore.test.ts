@@ -1,0 +1,82 @@
+import AsyncStorage from '@react-native-async-storage/async-storage'
+
+import { roomNumber } from '@/lib/cabinet/fixture/syncWorld'
+import {
+  isCabinetWorkspaceDeleted,
+  rememberDeletedCabinetAccount,
+  retryDeletedCabinetWorkspaces,
+} from '@/lib/cabinet/sync/cabinetSyncCleanup'
+import { EMPTY_WORKSPACE, readWorkspace } from '@/lib/cabinet/sync/workspace'
+import {
+  cabinetDeleteReceiptKey,
+  cabinetSyncLocalStore,
+  getCabinetWorkspaceKey,
+} from '@/lib/cabinet/sync/workspaceStore'
+
+jest.mock('@react-native-async-storage/async-storage', () =>
+  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
+)
+jest.mock('expo-crypto', () => ({
+  CryptoDigestAlgorithm: { SHA256: 'sha256' },
+  digestStringAsync: async (algorithm: string, text: string) =>
+    jest.requireActual('node:crypto').createHash(algorithm).update(text).digest('hex'),
+}))
+jest.mock('@/lib/core/supabase', () => ({ supabase: {} }))
+jest.mock('@/lib/core/settings', () => {
+  const { settings } = jest.requireActual('@/lib/core/settings')
+  return { settings: { ...settings, cabinetLabUrl: 'https://lab.example' } }
+})
+
+beforeEach(() => AsyncStorage.clear())
+
+test('a journal is only written over by whoever knows it', async () => {
+  const store = cabinetSyncLocalStore('room')
+  const writes = [
+    store.writeLocal('1', null),
+    store.writeLocal('2', null),
+    store.writeLocal('3', '1'),
+  ]
+  expect((await Promise.allSettled(writes)).map(({ status }) => status)).toEqual([
+    'fulfilled',
+    'rejected',
+    'fulfilled',
+  ])
+  expect(await store.readLocal()).toBe('3')
+})
+
+const journal = (changes: object) => JSON.stringify({ ...EMPTY_WORKSPACE, ...changes })
+const write = { expectedRevision: '1', writeId: 'w', intent: 'save', payloadJson: '{}' }
+
+test.each([
+  ['no record', '[]'],
+  ['a newer journal', journal({ storageVersion: 2 })],
+  ['a missing part', journal({ draft: undefined })],
+  ['a revision that is none', journal({ base: { revision: '01' } })],
+  ['a write of an unknown kind', journal({ pending: { ...write, intent: 'drop' } })],
+  ['a write of no room', journal({ pending: write })],
+  ['a damaged copy', journal({ recovered: { ...roomNumber(1), codec: 'B2' } })],
+])('refuses a journal with %s', (_name, text) => {
+  expect(() => readWorkspace(text)).toThrow()
+})
+
+test('a deleted account leaves nothing behind, here or in the page', async () => {
+  const keys = await Promise.all(['mei', 'ann'].map(getCabinetWorkspaceKey))
+  const [mei = '', ann = ''] = keys
+  await cabinetSyncLocalStore(mei).writeLocal('room', null)
+  await rememberDeletedCabinetAccount('mei')
+  await rememberDeletedCabinetAccount('ann')
+  await AsyncStorage.setItem(cabinetDeleteReceiptKey('no key'), 'pending')
+  expect(await cabinetSyncLocalStore(mei).readLocal()).toBeNull()
+  await expect(cabinetSyncLocalStore(mei).writeLocal('late', null)).rejects.toThrow('deleted')
+
+  const clear = jest.fn(async (key: string) => key === ann)
+  await retryDeletedCabinetWorkspaces(() => true, clear)
+  expect(clear.mock.calls.flat().sort()).toEqual([...keys].sort())
+  clear.mockClear().mockResolvedValue(true)
+  await retryDeletedCabinetWorkspaces(() => true, clear)
+  expect(clear.mock.calls).toEqual([[mei]])
+  await rememberDeletedCabinetAccount('mei')
+  await retryDeletedCabinetWorkspaces(() => true, clear)
+  expect(clear).toHaveBeenCalledTimes(1)
+  expect(await isCabinetWorkspaceDeleted(mei)).toBe(true)
+})
