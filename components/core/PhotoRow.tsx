@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 
 import { Icon } from '@/components/core/Icon'
 import { Spinner } from '@/components/core/Spinner'
+import { useIsDesktop } from '@/lib/core/wideWindow'
 
 interface FormPhoto {
   /** A local file or the address of a stored picture; it tells the photos apart. */
@@ -32,13 +33,14 @@ export function PhotoRow<Photo extends FormPhoto>({
   picking = false,
 }: PhotoRowProps<Photo>) {
   const { t } = useTranslation('compose')
+  const cell = `aspect-square p-1.5 ${useIsDesktop() ? 'w-1/5' : 'w-1/3'}`
   return (
-    <View className="flex-row flex-wrap gap-3">
+    <View className="-m-1.5 flex-row flex-wrap">
       {photos.map((photo) => (
-        <View key={photo.uri}>
-          <Image source={photo.uri} style={TILE} contentFit="cover" transition={100} />
+        <View key={photo.uri} className={cell}>
+          <Image source={photo.uri} style={PHOTO} contentFit="cover" transition={100} />
           {!!photo.tag && (
-            <Text className="absolute bottom-1.5 left-1.5 rounded-full bg-accent px-2 py-0.5 text-2xs font-semibold text-white">
+            <Text className="absolute bottom-3 left-3 rounded-full bg-accent px-2 py-0.5 text-2xs font-semibold text-white">
               {photo.tag}
             </Text>
           )}
@@ -49,28 +51,29 @@ export function PhotoRow<Photo extends FormPhoto>({
             disabled={disabled}
             hitSlop={8}
             onPress={() => onRemove(photo)}
-            className={`absolute right-1 top-1 h-7 w-7 items-center justify-center rounded-full bg-black/55 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+            className={`absolute right-2.5 top-2.5 h-7 w-7 items-center justify-center rounded-full bg-black/55 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
           >
             <Icon name="close" size={16} className="text-white" />
           </Pressable>
         </View>
       ))}
       {photos.length < max && (
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={t('album.sourceTitle')}
-          accessibilityState={{ disabled, busy: picking }}
-          disabled={disabled}
-          onPress={onAdd}
-          style={TILE}
-          className={`items-center justify-center gap-1 border border-dashed border-muted/60 bg-muted/5 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
-        >
-          {picking ? <Spinner /> : <Icon name="add" size={28} className="text-accent" />}
-          <Text className="text-xs font-medium text-muted">{`${photos.length}/${max}`}</Text>
-        </Pressable>
+        <View className={cell}>
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={t('album.sourceTitle')}
+            accessibilityState={{ disabled, busy: picking }}
+            disabled={disabled}
+            onPress={onAdd}
+            className={`flex-1 items-center justify-center gap-1 rounded-xl border border-dashed border-muted/60 bg-muted/5 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+          >
+            {picking ? <Spinner /> : <Icon name="add" size={28} className="text-accent" />}
+            <Text className="text-xs font-medium text-muted">{`${photos.length}/${max}`}</Text>
+          </Pressable>
+        </View>
       )}
     </View>
   )
 }
 
-const TILE = { width: 96, height: 96, borderRadius: 14 } as const
+const PHOTO = { width: '100%', height: '100%', borderRadius: 14 } as const

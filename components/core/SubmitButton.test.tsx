@@ -1,0 +1,34 @@
+import { fireEvent, render, screen } from '@testing-library/react-native'
+
+import { SubmitButton } from '@/components/core/SubmitButton'
+import { i18n } from '@/lib/core/i18n'
+
+beforeAll(() => i18n.changeLanguage('en'))
+
+const MISSING = 'Still missing: a photo'
+
+test.each([
+  ['ready', {}, 'List', true],
+  [
+    'busy, whatever else',
+    { busy: true, picking: true, progress: 'Photo 1/3…' },
+    'Photo 1/3…',
+    false,
+  ],
+  ['busy without a word', { busy: true }, 'Saving…', false],
+  ['comparing photos', { picking: true }, 'Processing photos…', false],
+  ['incomplete', { missing: MISSING }, 'List', false],
+])('%s', (_, state, label, sends) => {
+  const onPress = jest.fn()
+  render(<SubmitButton label="List" busy={false} onPress={onPress} {...state} />)
+  fireEvent.press(screen.getByRole('button', { name: label }))
+  expect(onPress).toHaveBeenCalledTimes(sends ? 1 : 0)
+})
+
+test('what is missing is no matter while the form is on its way', () => {
+  const form = { label: 'List', onPress: jest.fn(), missing: MISSING }
+  render(<SubmitButton {...form} busy={false} />)
+  expect(screen.getByText(MISSING)).toBeTruthy()
+  screen.rerender(<SubmitButton {...form} busy />)
+  expect(screen.queryByText(MISSING)).toBeNull()
+})

@@ -1,0 +1,59 @@
+import { noteServerTime, serverNow, stamp, timeLeft, timeSince } from '@/lib/core/clock'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+const NOW = Date.parse('2026-03-07T09:05:00Z')
+const at = (ms: number) => new Date(NOW + ms).toISOString()
+
+describe('the backend’s time', () => {
+  beforeEach(() => jest.useFakeTimers({ now: NOW }))
+  afterEach(() => jest.useRealTimers())
+
+  const reply = (serverTime: number, travel = 0) =>
+    noteServerTime(new Headers({ date: new Date(serverTime).toUTCString() }), Date.now() - travel)
+
+  test('a phone that is right stays on its own clock, however slow the line', () => {
+    reply(NOW)
+    reply(NOW - 3000, 5000)
+    expect(serverNow()).toBe(NOW)
+  })
+
+  test('a wrong clock is corrected to the second, also after it was set anew', () => {
+    reply(NOW + 2 * HOUR)
+    expect(serverNow() - (NOW + 2 * HOUR)).toBeLessThan(1000)
+    jest.setSystemTime(NOW + 2 * HOUR)
+    reply(NOW + 2 * HOUR)
+    expect(Math.abs(serverNow() - (NOW + 2 * HOUR))).toBeLessThan(1000)
+  })
+
+  test('a reply without a date changes nothing', () => {
+    const before = serverNow()
+    noteServerTime(new Headers(), 0)
+    expect(serverNow()).toBe(before)
+  })
+})
+
+test.each([
+  [0, null],
+  [-MINUTE, null],
+  [999, { unit: 'seconds', count: 0 }],
+  [HOUR - 1, { unit: 'minutes', count: 59 }],
+  [HOUR, { unit: 'hours', count: 1 }],
+  [DAY - 1, { unit: 'hours', count: 23 }],
+  [36 * HOUR, { unit: 'days', count: 1 }],
+])('%i ms before the end, %j are left', (ms, left) => expect(timeLeft(at(ms), NOW)).toEqual(left))
+
+test.each([
+  [-MINUTE, { unit: 'seconds', count: 0 }],
+  [HOUR - 1, { unit: 'minutes', count: 59 }],
+  [DAY, { unit: 'days', count: 1 }],
+])('what was %i ms ago is %j old', (ms, age) => expect(timeSince(at(-ms), NOW)).toEqual(age))
+
+test('stamps pad as their pattern does, in local time', () => {
+  const moment = new Date(2026, 2, 7, 9, 5).toISOString()
+  expect(stamp(moment, 'YYYY-MM-DD HH:mm')).toBe('2026-03-07 09:05')
+  expect(stamp(moment, 'M/D HH:mm')).toBe('3/7 09:05')
+  expect(stamp(moment, 'MM.DD')).toBe('03.07')
+  expect([stamp(null, 'M/D'), stamp('soon', 'M/D')]).toEqual(['', ''])
+})
