@@ -1,7 +1,7 @@
 import type { Queries } from '../../dev/backend/database'
 
 import type { Album } from './album'
-import { idOfListing } from './market'
+import { idOfListing, idOfWanted } from './market'
 import { idOfMember } from './members'
 import { postOf } from './posts'
 import { daysAgo, hoursAgo, idOf, insertRows } from './rows'
@@ -98,11 +98,13 @@ async function seedLines(tx: Queries, album: Album, conversation: string, chat: 
   const ids: string[] = []
   for (const [i, [who, body, extras = {}]] of lines.entries()) {
     const photo = extras.photo ? album.add('chat-images', who, extras.photo) : null
+    // Answers come faster the longer a talk goes on.
+    const at = hoursAgo(quietFor + lasted * (1 - i / Math.max(lines.length - 1, 1)) ** 2)
     const { rows } = await tx.query<{ id: string }>(
       `insert into public.chat_messages (
          conversation_id, sender_id, body, reply_to_id, image_path, image_w, image_h, listing_id,
-         post_id, recalled_at, created_at
-       ) values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning id::text`,
+         post_id, wanted_id, recalled_at, edited_at, created_at
+       ) values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12, $13) returning id::text`,
       [
         conversation,
         idOfMember(who),
@@ -113,9 +115,10 @@ async function seedLines(tx: Queries, album: Album, conversation: string, chat: 
         photo?.height ?? null,
         extras.listing ? idOfListing(extras.listing) : null,
         extras.post ? postOf(...extras.post).id : null,
-        extras.isRecalled ? hoursAgo(quietFor) : null,
-        // Answers come faster the longer a talk goes on.
-        hoursAgo(quietFor + lasted * (1 - i / Math.max(lines.length - 1, 1)) ** 2),
+        extras.wanted ? idOfWanted(extras.wanted) : null,
+        extras.isRecalled ? at : null,
+        extras.isEdited ? at : null,
+        at,
       ],
     )
     ids.push(rows[0]!.id)

@@ -26,6 +26,7 @@ const images = (
   )
 
 export const idOfListing = (key: string): string => idOf('listing', key)
+export const idOfWanted = (title: string): string => idOf('wanted', title)
 export const idOfDeal = (deal: { listing: string; buyer: string }): string =>
   idOf('deal', `${deal.listing} ${deal.buyer}`)
 export const idOfAuction = (key: string): string => idOf('auction', key)
@@ -38,7 +39,7 @@ export async function seedMarket(tx: Queries, album: Album): Promise<void> {
     tx,
     'public.wanted_posts',
     WANTED.map((wanted, i) => ({
-      id: idOf('wanted', i),
+      id: idOfWanted(wanted.title),
       requester_id: idOfMember(wanted.by),
       catalog_item_id: wanted.product ? idOfProduct(wanted.product) : null,
       title: wanted.title,
