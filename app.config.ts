@@ -2,6 +2,15 @@ import type { ExpoConfig } from 'expo/config'
 
 import palette from './lib/core/palette.json'
 
+/** Android takes a weight only from a font that is registered with it. */
+const displayFont = (style: string, weight: number) => {
+  const name = `SpaceGrotesk_${weight}${style}`
+  return {
+    fontFamily: name,
+    fontDefinitions: [{ path: `./assets/fonts/${name}.ttf`, weight }],
+  }
+}
+
 const config: ExpoConfig = {
   name: '雲櫃手記',
   slug: 'tandrelix',
@@ -20,6 +29,8 @@ const config: ExpoConfig = {
   },
   web: { bundler: 'metro', output: 'single' },
   plugins: [
+    ['expo-font', { android: { fonts: [displayFont('Bold', 700), displayFont('Medium', 500)] } }],
+    ['expo-image-picker', { microphonePermission: false }],
     [
       'expo-splash-screen',
       {

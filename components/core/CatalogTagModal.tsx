@@ -5,10 +5,13 @@ import { FlatList, Pressable, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
+import { ListFailed } from '@/components/core/lists/ListFailed'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
-import { TextField } from '@/components/core/TextField'
+import { SearchField } from '@/components/core/SearchField'
 import { useCatalogTagSearch, type CatalogTag } from '@/lib/core/catalogSearch'
+import { listView } from '@/lib/core/lists/pagedList'
+import { useInsets } from '@/lib/core/theme'
 
 interface CatalogTagModalProps {
   visible: boolean
@@ -24,6 +27,8 @@ export function CatalogTagModal({ visible, selected, onToggle, onClose }: Catalo
   const router = useRouter()
   const [typed, setTyped] = useState('')
   const search = useCatalogTagSearch(typed, visible)
+  const view = listView(search)
+  const { bottom } = useInsets()
   const chosen = new Set(selected.map((item) => item.id))
 
   const suggestNewItem = () => {
@@ -46,27 +51,24 @@ export function CatalogTagModal({ visible, selected, onToggle, onClose }: Catalo
         />
       }
     >
-      <TextField
+      <SearchField
         autoFocus
-        icon="search"
         placeholder={t('placeholder')}
         value={typed}
         onChangeText={setTyped}
-        autoCorrect={false}
-        returnKeyType="search"
         className="px-5 pb-3"
       />
-      {search.isPending ? (
+      {view === 'loading' ? (
         <Spinner fill />
-      ) : search.isError ? (
-        <EmptyState emoji="⚠️" title={t('searchFailed')} hint={t('searchFailedHint')} />
+      ) : view === 'failed' ? (
+        <ListFailed title={t('searchFailed')} hint={t('searchFailedHint')} query={search} />
       ) : (
         <FlatList
           data={search.data}
           keyExtractor={(item) => item.id}
           keyboardShouldPersistTaps="handled"
           keyboardDismissMode="on-drag"
-          contentContainerStyle={{ gap: 8, paddingHorizontal: 20, paddingBottom: 8 }}
+          contentContainerStyle={{ gap: 8, paddingHorizontal: 20, paddingBottom: bottom + 16 }}
           renderItem={({ item }) => (
             <CatalogRow item={item} selected={chosen.has(item.id)} onPress={() => onToggle(item)} />
           )}

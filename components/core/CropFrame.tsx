@@ -7,6 +7,8 @@ import { holdPan, type CropStage } from '@/lib/core/images/cropGeometry'
 
 /** Reaches beyond the edges of any screen. */
 const SHADE = 2000
+/** Android decodes a photo for the size of its view: a larger one stays sharp when zoomed. */
+const DETAIL = 3
 
 interface CropFrameProps {
   uri: string
@@ -35,10 +37,12 @@ export function CropFrame({ uri, stage, circle, zoom, panX, panY, onHeight }: Cr
     transform: [
       { translateX: holdPan(panX.get(), base.width, frame.width, zoom.get()) },
       { translateY: holdPan(panY.get(), base.height, frame.height, zoom.get()) },
-      { scale: zoom.get() },
+      { scale: zoom.get() / DETAIL },
     ],
   }))
 
+  // An image of unknown size can still be looked at.
+  const shown = base.width > 0 ? base : frame
   const round = (radius: number) => (circle ? radius : 0)
   return (
     <GestureDetector gesture={moving}>
@@ -47,8 +51,11 @@ export function CropFrame({ uri, stage, circle, zoom, panX, panY, onHeight }: Cr
         className="flex-1 items-center justify-center overflow-hidden"
       >
         <Animated.View style={imageStyle}>
-          {/* An image of unknown size can still be looked at. */}
-          <Image source={uri} contentFit="contain" style={base.width > 0 ? base : frame} />
+          <Image
+            source={uri}
+            contentFit="contain"
+            style={{ width: shown.width * DETAIL, height: shown.height * DETAIL }}
+          />
         </Animated.View>
         <View
           pointerEvents="none"

@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Modal, Pressable, Text, useWindowDimensions, View } from 'react-native'
+import { Pressable, Text, useWindowDimensions, View } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { useSharedValue } from 'react-native-reanimated'
 
 import { Button } from '@/components/core/Button'
+import { DarkModal } from '@/components/core/DarkModal'
 import { CropFrame } from '@/components/core/CropFrame'
 import { ZoomSlider } from '@/components/core/ZoomSlider'
 import type { CropFractions } from '@/lib/core/images/crop'
@@ -41,20 +42,17 @@ interface ImageCropModalProps extends Omit<CropDialogProps, 'uri'> {
 /** A full-screen dialog to choose the part of an image that is shown. */
 export function ImageCropModal({ uri, ...dialog }: ImageCropModalProps) {
   return (
-    <Modal
-      visible={!!uri}
-      animationType="fade"
-      statusBarTranslucent
-      navigationBarTranslucent
-      onRequestClose={dialog.onCancel}
-    >
+    <DarkModal visible={!!uri} onRequestClose={dialog.onCancel}>
       <GestureHandlerRootView style={{ flex: 1 }}>
         {/* Every image starts with a fresh choice. */}
         {uri && <CropDialog key={`${dialog.allowOriginal} ${uri}`} uri={uri} {...dialog} />}
       </GestureHandlerRootView>
-    </Modal>
+    </DarkModal>
   )
 }
+
+/** Lower windows, a phone on its side, keep the room for the picture. */
+const LOW_WINDOW = 500
 
 const RATIOS = [
   { label: '1:1', ratio: 1 },
@@ -112,6 +110,7 @@ function CropDialog({
     onDone(cropInFrame(source, stage, zoom.get(), offset))
   }
 
+  const isLow = window.height < LOW_WINDOW
   const noteFitsBetweenButtons = isWide || !onExit
   return (
     <View
@@ -120,13 +119,16 @@ function CropDialog({
       style={{ paddingBottom: insets.bottom + 12 }}
     >
       {(title || hint) && (
-        <View pointerEvents="none" className="mt-12 max-w-column gap-1 self-center px-5 pb-3">
+        <View
+          pointerEvents="none"
+          className={`max-w-column gap-1 self-center px-5 pb-3 ${isLow ? 'mt-3' : 'mt-12'}`}
+        >
           {title && (
             <Text accessibilityRole="header" className="text-center text-base font-bold text-white">
               {title}
             </Text>
           )}
-          {hint && <Text className="text-center text-xs text-white/80">{hint}</Text>}
+          {hint && !isLow && <Text className="text-center text-xs text-white/80">{hint}</Text>}
         </View>
       )}
       <CropFrame
@@ -138,9 +140,12 @@ function CropDialog({
         panY={panY}
         onHeight={setAreaHeight}
       />
-      <View className="gap-1 pt-3">
+      <View className={isLow ? 'flex-row items-center justify-center gap-x-4 pt-2' : 'gap-1 pt-3'}>
         {lockRatio === undefined ? (
-          <View accessibilityRole="radiogroup" className="flex-row justify-center gap-2 px-4">
+          <View
+            accessibilityRole="radiogroup"
+            className="flex-row flex-wrap justify-center gap-2 px-4"
+          >
             {allowOriginal && (
               <RatioChip
                 label={t('crop.original')}
@@ -163,7 +168,7 @@ function CropDialog({
         {/* Of one height, so that the chips stay in place when the slider comes and goes. */}
         <View
           className="items-center justify-center"
-          style={{ minHeight: noteFitsBetweenButtons ? 62 : 80 }}
+          style={{ minHeight: noteFitsBetweenButtons || isLow ? 62 : 80 }}
         >
           {ratio === undefined ? (
             <Note text={t('crop.originalFull')} />
@@ -173,26 +178,33 @@ function CropDialog({
                 key={ratio}
                 zoom={zoom}
                 max={ZOOM_MAX}
-                width={window.width - 96}
+                width={isLow ? window.width / 3 : window.width - 96}
                 label={t('crop.dragZoom')}
                 onZoom={zoomTo}
               />
               <Note text={t('crop.dragZoom')} />
-              {!noteFitsBetweenButtons && <Note text={t('crop.dragMove')} />}
+              {!noteFitsBetweenButtons && !isLow && <Note text={t('crop.dragMove')} />}
             </>
           )}
         </View>
-        <View className="w-full max-w-column flex-row items-center gap-1 self-center px-3 pt-1">
+      </View>
+      <View className="w-full max-w-column flex-row items-end gap-1 self-center px-3 pt-1">
+        {/* The two stand one above the other where they don't fit beside the main button. */}
+        <View
+          className={`flex-row flex-wrap-reverse items-center ${noteFitsBetweenButtons ? '' : 'min-w-0 flex-1'}`}
+        >
           <BarButton label={cancelLabel ?? t('common:action.cancel')} onPress={onCancel} />
           {onExit && <BarButton label={t('crop.exit')} onPress={onExit} />}
-          <View className="min-w-0 flex-1 items-center">
-            {noteFitsBetweenButtons && ratio !== undefined && <Note text={t('crop.dragMove')} />}
-          </View>
-          <Button
-            label={ratio === undefined ? t('crop.useOriginal') : t('crop.action')}
-            onPress={confirm}
-          />
         </View>
+        {noteFitsBetweenButtons && (
+          <View className="min-w-0 flex-1 items-center self-center">
+            {ratio !== undefined && <Note text={t('crop.dragMove')} />}
+          </View>
+        )}
+        <Button
+          label={ratio === undefined ? t('crop.useOriginal') : t('crop.action')}
+          onPress={confirm}
+        />
       </View>
     </View>
   )
@@ -215,7 +227,7 @@ function RatioChip({ label, selected, onPress }: ChoiceProps & { selected: boole
       accessibilityLabel={label}
       accessibilityState={{ checked: selected }}
       onPress={onPress}
-      className={`min-h-11 shrink justify-center rounded-full border px-4 active:opacity-70 ${
+      className={`min-h-11 justify-center rounded-full border px-4 active:opacity-70 ${
         selected ? 'border-accent bg-accent' : 'border-white/40'
       }`}
     >
@@ -230,7 +242,7 @@ function BarButton({ label, onPress }: ChoiceProps) {
       accessibilityRole="button"
       accessibilityLabel={label}
       onPress={onPress}
-      className="min-h-11 shrink justify-center rounded-full px-3 active:bg-white/15"
+      className="min-h-11 justify-center rounded-full px-3 active:bg-white/15"
     >
       <Text className="text-center text-sm font-semibold text-white">{label}</Text>
     </Pressable>

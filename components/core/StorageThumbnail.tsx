@@ -15,6 +15,7 @@ export function StorageThumbnail({ bucket, path, onError, ...image }: StorageThu
   return (
     <Image
       {...image}
+      recyclingKey={path}
       source={failed === thumbnail ? publicUrl(bucket, path) : thumbnail}
       onError={(event) => {
         setFailed(thumbnail)

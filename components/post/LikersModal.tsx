@@ -33,6 +33,7 @@ export function LikersModal({ postId, onClose }: LikersModalProps) {
   }
   return (
     <Sheet
+      scrollsItself
       visible={!!postId}
       onClose={onClose}
       title={t('likers.title')}

@@ -30,6 +30,7 @@ export function SharePostModal({ payload, onClose }: SharePostModalProps) {
   if (!isMemberReady) return null
   return (
     <Sheet
+      scrollsItself
       visible={!!payload}
       onClose={onClose}
       title={t('title')}

@@ -1,3 +1,4 @@
+import Ionicons from '@expo/vector-icons/Ionicons'
 import { useFonts } from 'expo-font'
 import { useEffect } from 'react'
 import { View } from 'react-native'
@@ -35,10 +36,7 @@ export function AppRoot() {
   // Badge celebrations: the member's unseen badges are checked here.
   useNotificationTaps()
   const isLanguageLoaded = useLocaleBootstrap()
-  useFonts({
-    SpaceGrotesk_500Medium: require('@/assets/fonts/SpaceGrotesk_500Medium.ttf'),
-    SpaceGrotesk_700Bold: require('@/assets/fonts/SpaceGrotesk_700Bold.ttf'),
-  })
+  useFonts(Ionicons.font)
   useEffect(() => void useThemePref.getState().hydrate(), [])
 
   const hasFailed = useSessionStore((state) => state.bootError)

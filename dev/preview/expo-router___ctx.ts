@@ -1,4 +1,5 @@
 import './coveredScreens'
+import './fonts'
 import './network'
 
 // The app's routes, and beside them the pages of `pages/` under `/preview/<name>`, which show

@@ -128,3 +128,23 @@ test('a build without a project key starts no client', async () => {
   track('share_pressed')
   expect(mockStart).not.toHaveBeenCalled()
 })
+
+test('without a consent the client tells nothing of the device, at its start or at a sign-out', async () => {
+  jest.useFakeTimers()
+  const { PostHog } =
+    jest.requireActual<typeof import('posthog-react-native')>('posthog-react-native')
+  const requests = jest
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async () => new Response('{}'))
+  mockStart.mockImplementationOnce((key: string, options: object) => {
+    // The real one, in place of the recorder.
+    const client = new PostHog(key, { ...options, persistence: 'memory' })
+    client.reset()
+  })
+  const started = startApp().initAnalytics()
+  await jest.advanceTimersByTimeAsync(60_000)
+  await started
+  const sent = requests.mock.calls.filter(([, options]) => options?.body)
+  expect(sent.map(([address]) => String(address))).toEqual([])
+  jest.useRealTimers()
+})

@@ -61,6 +61,10 @@ function createClient(): PostHog {
     captureAppLifecycleEvents: true,
     disableGeoip: true,
     defaultOptIn: false,
+    // These would send the device's data without waiting for a consent.
+    disableRemoteFeatureFlags: true,
+    preloadFeatureFlags: false,
+    disableSurveys: true,
   })
 }
 

@@ -12,16 +12,14 @@ interface SheetRowsProps extends PropsWithChildren {
   onEndReached?: () => void
 }
 
-/** Rows of a sheet that leaves the screen behind it in view. */
+/** Rows of a sheet that `scrollsItself` and leaves the screen behind it in view. */
 export function SheetRows({ onEndReached, children }: SheetRowsProps) {
   const { height } = useWindowDimensions()
-  // The sheet's own space at the bottom, through which the rows scroll.
-  const bottomSpace = useInsets().bottom + 16
+  const { bottom } = useInsets()
   return (
     <ScrollView
-      nestedScrollEnabled
-      style={{ maxHeight: height * COVERED - HEADER_HEIGHT, marginBottom: -bottomSpace }}
-      contentContainerStyle={{ paddingBottom: bottomSpace }}
+      style={{ maxHeight: height * COVERED - HEADER_HEIGHT }}
+      contentContainerStyle={{ paddingBottom: bottom + 16 }}
       scrollEventThrottle={100}
       onScroll={({ nativeEvent: { contentOffset, contentSize, layoutMeasurement } }) => {
         const left = contentSize.height - contentOffset.y - layoutMeasurement.height

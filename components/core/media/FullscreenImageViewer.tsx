@@ -1,10 +1,11 @@
 import { Image } from 'expo-image'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { FlatList, Modal, Pressable, Text, useWindowDimensions, View } from 'react-native'
+import { FlatList, Pressable, Text, useWindowDimensions, View } from 'react-native'
 import { GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
 
+import { DarkModal } from '@/components/core/DarkModal'
 import { Icon } from '@/components/core/Icon'
 import { PostVideoEmbed } from '@/components/core/media/PostVideoEmbed'
 import { publicUrl, type PrivateBucket, type PublicBucket } from '@/lib/core/images/imageAddresses'
@@ -37,21 +38,14 @@ interface FullscreenImageViewerProps {
 /** Photos and videos one by one over the whole window. */
 export function FullscreenImageViewer({ initialIndex, ...viewer }: FullscreenImageViewerProps) {
   return (
-    <Modal
-      visible={initialIndex !== null}
-      transparent
-      statusBarTranslucent
-      navigationBarTranslucent
-      animationType="fade"
-      onRequestClose={viewer.onClose}
-    >
+    <DarkModal visible={initialIndex !== null} transparent onRequestClose={viewer.onClose}>
       {initialIndex !== null && (
         // A window of its own needs its own root for gestures.
         <GestureHandlerRootView style={{ flex: 1 }}>
           <OpenViewer {...viewer} startIndex={initialIndex} />
         </GestureHandlerRootView>
       )}
-    </Modal>
+    </DarkModal>
   )
 }
 

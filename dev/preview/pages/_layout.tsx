@@ -1,6 +1,5 @@
 import '../../../global.css'
 
-import { useFonts } from 'expo-font'
 import { Stack } from 'expo-router'
 import { useEffect } from 'react'
 
@@ -15,10 +14,6 @@ import { readOwnProfile } from '@/lib/shell/ownProfile'
 /** A frame for widgets by themselves: the member who is signed in on this browser, no gating. */
 export default function PreviewFrame() {
   const isLanguageLoaded = useLocaleBootstrap()
-  useFonts({
-    SpaceGrotesk_500Medium: require('@/assets/fonts/SpaceGrotesk_500Medium.ttf'),
-    SpaceGrotesk_700Bold: require('@/assets/fonts/SpaceGrotesk_700Bold.ttf'),
-  })
   useEffect(() => {
     const { setAuth, setLoading } = useSessionStore.getState()
     void supabase.auth.getSession().then(async ({ data: { session } }) => {

@@ -1,0 +1,27 @@
+import { StatusBar } from 'expo-status-bar'
+import { useEffect, useState } from 'react'
+import { Modal, type ModalProps } from 'react-native'
+
+/** A dialog that covers the screen in black, in either scheme. */
+export function DarkModal({ visible = false, ...modal }: ModalProps) {
+  // On Android a dialog takes over how the status bar looks when it opens: that has to change first.
+  const [isBarLight, setBarLight] = useState(visible)
+  if (!visible && isBarLight) setBarLight(false)
+  useEffect(() => {
+    if (!visible) return
+    const frame = requestAnimationFrame(() => setBarLight(true))
+    return () => cancelAnimationFrame(frame)
+  }, [visible])
+  return (
+    <>
+      {visible && <StatusBar style="light" />}
+      <Modal
+        visible={visible && isBarLight}
+        statusBarTranslucent
+        navigationBarTranslucent
+        animationType="fade"
+        {...modal}
+      />
+    </>
+  )
+}
