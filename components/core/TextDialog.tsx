@@ -1,5 +1,5 @@
-import { useState, type PropsWithChildren } from 'react'
-import { View, type TextInputProps } from 'react-native'
+import { useEffect, useRef, useState, type PropsWithChildren } from 'react'
+import { View, type TextInput, type TextInputProps } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Sheet } from '@/components/core/Sheet'
@@ -27,6 +27,9 @@ interface TextDialogProps
   onClose: () => void
 }
 
+/** Android shows no keyboard for a field that is focused before its window is there. */
+const SHEET_OPENS_MS = 300
+
 /** Asks for one text; `children` stand below the field. */
 export function TextDialog({
   visible,
@@ -47,6 +50,13 @@ export function TextDialog({
     setWasVisible(visible)
     if (visible) setText(initial)
   }
+  const field = useRef<TextInput>(null)
+  useEffect(() => {
+    if (!visible) return
+    const timer = setTimeout(() => field.current?.focus(), SHEET_OPENS_MS)
+    return () => clearTimeout(timer)
+  }, [visible])
+
   const answer = text.trim()
   const isReady = accepts(answer) && !busy
   const submit = () => isReady && onSubmit(answer)
@@ -62,7 +72,7 @@ export function TextDialog({
       <View className="gap-4 px-5">
         <TextField
           {...input}
-          autoFocus
+          ref={field}
           accessibilityLabel={title}
           hint={hint}
           value={text}

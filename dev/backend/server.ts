@@ -89,6 +89,7 @@ function compose(backend: Backend, isOpen: boolean): Hono {
       'Content-Range',
       'Content-Location',
       'Content-Profile',
+      'Date',
       'Location',
       'Preference-Applied',
       'Proxy-Status',

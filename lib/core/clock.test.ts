@@ -1,4 +1,13 @@
-import { noteServerTime, serverNow, stamp, timeLeft, timeSince } from '@/lib/core/clock'
+import { act, renderHook } from '@testing-library/react-native'
+
+import {
+  noteServerTime,
+  serverNow,
+  stamp,
+  timeLeft,
+  timeSince,
+  useNowUntil,
+} from '@/lib/core/clock'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -32,6 +41,30 @@ describe('the backend’s time', () => {
     noteServerTime(new Headers(), 0)
     expect(serverNow()).toBe(before)
   })
+})
+
+test('a countdown moves by the second in its last minute, and rests after its end', () => {
+  jest.useFakeTimers({ now: NOW })
+  let draws = 0
+  const end = new Date(serverNow() + 2 * MINUTE).toISOString()
+  const { result, unmount } = renderHook(() => {
+    draws += 1
+    return useNowUntil(end)
+  })
+  const drawsIn = (ms: number) => {
+    draws = 0
+    act(() => jest.advanceTimersByTime(ms))
+    return draws
+  }
+  expect(drawsIn(29_000)).toBe(0)
+  act(() => jest.advanceTimersByTime(31_000))
+  for (let left = 59; left >= 0; left--) {
+    act(() => jest.advanceTimersByTime(1000))
+    expect(Date.parse(end) - result.current).toBe(left * 1000)
+  }
+  expect(drawsIn(29_000)).toBe(0)
+  unmount()
+  jest.useRealTimers()
 })
 
 test.each([

@@ -26,6 +26,18 @@ export function useNow(interval = 30_000): number {
   return now
 }
 
+const SECONDS_COUNT_BELOW = 90_000
+
+/** The present for a countdown on the screen, which moves by the second towards its end. */
+export function useNowUntil(end: string): number {
+  const [ticks, setTicks] = useState(30_000)
+  const now = useNow(ticks)
+  const left = Date.parse(end) - now
+  const fitting = left > 0 && left < SECONDS_COUNT_BELOW ? 1000 : 30_000
+  if (fitting !== ticks) setTicks(fitting)
+  return now
+}
+
 export interface Span {
   unit: 'seconds' | 'minutes' | 'hours' | 'days'
   /** Whole units: 59 minutes and 59 seconds are 59 minutes. */
