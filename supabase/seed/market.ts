@@ -7,7 +7,7 @@ import { randomFrom } from './random'
 import { daysAgo, idOf, insertRows } from './rows'
 import { AUCTIONS } from './texts/auctions'
 import { DEALS } from './texts/deals'
-import { BATCHES, LISTINGS } from './texts/listings'
+import { BATCHES, EDITS, LISTINGS } from './texts/listings'
 import { WANTED } from './texts/wanted'
 
 const images = (
@@ -65,7 +65,7 @@ async function seedListings(tx: Queries, album: Album) {
       id: idOf('batch', key),
       seller_id: idOfMember(seller),
       take_all_price: all,
-      created_at: daysAgo(0.3),
+      created_at: daysAgo(LISTINGS.find(({ batch }) => batch === key)!.age),
     })),
   )
   await insertRows(
@@ -83,6 +83,7 @@ async function seedListings(tx: Queries, album: Album) {
       authenticity: listing.authenticity ?? 'official',
       opened_state: listing.opened ?? null,
       box_state: listing.box ?? null,
+      box_condition: listing.legacyCondition ?? null,
       disclosures: listing.flaws ?? [],
       trade_methods: listing.meetup ? ['meetup', 'seven_eleven'] : ['seven_eleven'],
       meetup_area: listing.meetup ?? null,
@@ -110,19 +111,24 @@ async function seedListings(tx: Queries, album: Album) {
       })),
     ),
   )
-  await insertRows(tx, 'public.listing_revisions', [
-    {
-      id: idOf('edit', 'mika-winter'),
-      listing_id: idOfListing('mika-winter'),
-      editor_id: idOfMember('mika'),
-      changes: { price: { before: 2400, after: 2200 }, negotiable: { before: false, after: true } },
-      created_at: daysAgo(0.7),
-    },
-  ])
-  await tx.query('update public.listings set edited_at = $2 where id = $1', [
-    idOfListing('mika-winter'),
-    daysAgo(0.7),
-  ])
+  await insertRows(
+    tx,
+    'public.listing_revisions',
+    EDITS.map(({ listing, age, changes }) => ({
+      id: idOf('edit', `${listing} ${age}`),
+      listing_id: idOfListing(listing),
+      editor_id: idOfMember(LISTINGS.find(({ key }) => key === listing)!.seller),
+      changes: Object.fromEntries(
+        Object.entries(changes).map(([field, [before, after]]) => [field, { before, after }]),
+      ),
+      created_at: daysAgo(age),
+    })),
+  )
+  await tx.query(
+    `update public.listings l set edited_at = (
+       select max(created_at) from public.listing_revisions where listing_id = l.id
+     )`,
+  )
 }
 
 async function seedDeals(tx: Queries) {

@@ -17,15 +17,45 @@ export interface ListingText {
   opened?: 'sealed' | 'opened_unused' | 'used'
   box?: 'intact' | 'minor_wear' | 'damaged' | 'no_box'
   flaws?: string[]
+  /** How older listings tell the condition. */
+  legacyCondition?: '全新未拆' | '已拆封' | '二手良好' | '盒損' | '無外盒'
   /** Where to meet; without it the thing goes by convenience store. */
   meetup?: string
   batch?: string
   isSponsored?: boolean
 }
 
+/** What sellers changed later. */
+export const EDITS: {
+  listing: string
+  age: number
+  changes: Record<string, [unknown, unknown]>
+}[] = [
+  {
+    listing: 'mika-winter',
+    age: 0.95,
+    changes: {
+      box_state: ['minor_wear', 'intact'],
+      description: ['拆檢後展示兩個月，無日曬。', '拆檢後展示兩個月，無日曬。附防塵袋。'],
+      images: [2, 1],
+    },
+  },
+  {
+    listing: 'mika-winter',
+    age: 0.7,
+    changes: { price: [2400, 2200], negotiable: [false, true] },
+  },
+  {
+    listing: 'rex-garudon',
+    age: 2,
+    changes: { price: [2900, 2600], meetup_area: [null, '桃園市'] },
+  },
+]
+
 /** Things sold together, with the price for all. */
 export const BATCHES: Record<string, { seller: string; all: number }> = {
   moving: { seller: 'vincent', all: 14500 },
+  kitchen: { seller: 'mika', all: 850 },
 }
 
 export const LISTINGS: ListingText[] = [
@@ -215,6 +245,113 @@ export const LISTINGS: ListingText[] = [
     opened: 'used',
     box: 'intact',
     meetup: '花蓮縣',
+  },
+  {
+    key: 'mika-kitchen',
+    seller: 'mika',
+    name: '1/12 木頭小廚房（櫃子＋流理台）',
+    scale: '1/12',
+    photo: 'girl-mint-window',
+    price: 650,
+    text: '搬家前在市集買的，抽屜真的可以拉開。左邊櫃門有一點歪，像我。',
+    age: 2.4,
+    negotiable: true,
+    authenticity: 'third_party',
+    opened: 'used',
+    box: 'no_box',
+    meetup: '台北市',
+    batch: 'kitchen',
+  },
+  {
+    key: 'mika-pots',
+    seller: 'mika',
+    name: '1/12 迷你鍋具六件組',
+    scale: '1/12',
+    photo: 'chibi-rose-desk',
+    price: 280,
+    text: '金屬的，敲起來有聲音。少一個鍋蓋，麻糬知道在哪裡。',
+    age: 2.4,
+    authenticity: 'third_party',
+    opened: 'used',
+    box: 'no_box',
+    flaws: ['missing_parts'],
+    meetup: '台北市',
+    batch: 'kitchen',
+  },
+  {
+    key: 'akira-hakujunnight',
+    seller: 'akira',
+    product: 'hakujunNight',
+    price: 1350,
+    text: '撮影用に組みました。つや消しクリア済み。ライトの跡はありません。',
+    age: 3.6,
+    opened: 'used',
+    box: 'intact',
+    meetup: '台北市',
+  },
+  {
+    key: 'joey-shion',
+    seller: 'joey',
+    product: 'shion',
+    price: 1500,
+    text: '沒淋過雨的那一隻。',
+    age: 13,
+    legacyCondition: '二手良好',
+  },
+  {
+    key: 'tetsu-swift',
+    seller: 'tetsu',
+    product: 'swift',
+    price: 1700,
+    text: '予備に買ったもの。箱を開けて、閉めた。',
+    age: 16,
+    legacyCondition: '已拆封',
+    meetup: '台中市',
+  },
+  {
+    key: 'rex-lava',
+    seller: 'rex',
+    product: 'garudonLava',
+    price: 3500,
+    text: '盒子被本尊踩過（紙箱壓到）。熔岩部分完好！燈會亮！',
+    age: 18,
+    legacyCondition: '盒損',
+    meetup: '桃園市',
+  },
+  {
+    key: 'dora-frost',
+    seller: 'dora',
+    product: 'frost',
+    price: 1480,
+    text: '團購多出來的一盒，原箱寄出。可以跟其他團一起併運費。',
+    age: 19,
+    opened: 'sealed',
+    box: 'intact',
+    flaws: ['unchecked_sealed'],
+  },
+  {
+    key: 'kit-scoutsnow',
+    seller: 'kit',
+    product: 'scoutSnow',
+    price: 5600,
+    text: 'Wrong scale for my shelf, wrong climate for my flat. Everything is in the box, including the tiny socks.',
+    age: 21,
+    negotiable: true,
+    opened: 'opened_unused',
+    box: 'intact',
+    meetup: '台北市',
+  },
+  {
+    key: 'haru-popo',
+    seller: 'haru',
+    product: 'popo',
+    price: 1180,
+    text: '飾っていただけの子です。帽子のつばに小さな色うつりがあります。',
+    age: 24,
+    opened: 'used',
+    box: 'minor_wear',
+    flaws: ['repaint_repair'],
+    meetup: '新北市',
   },
   {
     key: 'yuna-frost',
