@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Database } from './database'
 import { schemaVersion, snapshotOf, STATE } from './snapshots'
@@ -18,7 +18,15 @@ export async function openKept(options: {
   takeLock()
   const version = schemaVersion()
   const known = existsSync(VERSION) ? readFileSync(VERSION, 'utf8') : undefined
-  if (known === version && !options.reset) return Database.open({ folder: DATA })
+  if (known === version && !options.reset) {
+    const days = Math.floor((Date.now() - statSync(VERSION).mtimeMs) / 86_400_000)
+    if (options.seeded && days >= 5) {
+      console.log(
+        `The demo community is ${days} days old and its auctions are over. \`npm run backend -- --reset\` renews it.`,
+      )
+    }
+    return Database.open({ folder: DATA })
+  }
   if (known !== undefined && !options.reset) {
     console.log('The migrations have changed since the last start: the database is built anew.')
   }
