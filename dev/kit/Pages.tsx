@@ -6,11 +6,12 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { ChoiceChips } from '@/components/core/ChoiceChips'
 import { EmptyState } from '@/components/core/EmptyState'
-import { IconButton } from '@/components/core/IconButton'
 import { Page } from '@/components/core/Page'
 import { PersonRow } from '@/components/core/PersonRow'
 import { StoredPhoto } from '@/components/core/StoredPhoto'
 import { PagedList } from '@/components/core/lists/PagedList'
+import { SpecRows } from '@/components/market/SpecRows'
+import { TradeActions } from '@/components/market/TradeActions'
 import { stamp } from '@/lib/core/clock'
 import { firstImage } from '@/lib/core/images/imageAddresses'
 import { ntd } from '@/lib/core/money'
@@ -60,10 +61,16 @@ function SamplePage() {
       <Page
         title="徵求：1/12 無限新星雷姆"
         right={
-          <>
-            <IconButton icon="share-outline" label="Share" onPress={nothing} />
-            <IconButton icon="flag-outline" label="Report" onPress={nothing} />
-          </>
+          <TradeActions
+            share={{ text: 'Wanted on 雲櫃手記', link: 'https://tandrelix.example' }}
+            report={{
+              title: '這則徵求',
+              actions: [
+                { text: '檢舉這則徵求', onPress: nothing },
+                { text: '檢舉發文者', onPress: nothing },
+              ],
+            }}
+          />
         }
         state={
           state === 'content' || state === 'loading'
@@ -79,6 +86,16 @@ function SamplePage() {
         }
       >
         <Text className="text-2xl text-ink font-display">{ntd(12800)}</Text>
+        <SpecRows
+          rows={[
+            ['希望的狀態', '全新未拆'],
+            [
+              'Accepted payment & shipping methods',
+              'Bank transfer, 7-Eleven pickup, meet in person',
+            ],
+            ['面交地點', null],
+          ]}
+        />
         <Card className="">
           <PersonRow
             id="1"
