@@ -17,7 +17,7 @@ interface CommentComposerProps {
 /** The field for comments, with what it answers or changes above it. */
 export function CommentComposer({ composer, isMember, asMember }: CommentComposerProps) {
   const { t } = useTranslation(['post', 'common', 'compose'])
-  const { muted, accent } = useThemeColors()
+  const { accent } = useThemeColors()
   const { purpose, photo, mentions, inputRef, isSending } = composer
   const isEdit = purpose.kind === 'edit'
   return (
@@ -49,23 +49,35 @@ export function CommentComposer({ composer, isMember, asMember }: CommentCompose
           onPress={() => asMember(() => void composer.pickPhoto())}
           className="-ml-2"
         />
-        <TextInput
-          ref={inputRef}
-          multiline
-          maxLength={COMMENT_MAX}
-          placeholder={t('comments.placeholder')}
-          accessibilityLabel={t('comments.placeholder')}
-          placeholderTextColor={muted}
-          selectionColor={accent}
-          cursorColor={accent}
-          value={composer.body}
-          onChangeText={composer.setBody}
-          selection={mentions.selection}
-          onSelectionChange={mentions.onSelectionChange}
-          editable={isMember}
-          onPressIn={() => !isMember && asMember(() => inputRef.current?.focus())}
-          className="max-h-24 min-h-11 min-w-0 flex-1 rounded-3xl bg-muted/10 px-4 py-2.5 text-base text-ink web:outline-none"
-        />
+        <View className="min-w-0 flex-1 justify-center rounded-3xl bg-muted/10">
+          <TextInput
+            ref={inputRef}
+            multiline
+            maxLength={COMMENT_MAX}
+            accessibilityLabel={t('comments.placeholder')}
+            selectionColor={accent}
+            cursorColor={accent}
+            value={composer.body}
+            onChangeText={composer.setBody}
+            selection={mentions.selection}
+            onSelectionChange={mentions.onSelectionChange}
+            editable={isMember}
+            onPressIn={() => !isMember && asMember(() => inputRef.current?.focus())}
+            className="max-h-24 min-h-11 px-4 py-2.5 text-base text-ink web:outline-none"
+          />
+          {/* The field's own would take three lines. */}
+          {!composer.body && (
+            <Text
+              numberOfLines={1}
+              pointerEvents="none"
+              accessibilityElementsHidden
+              importantForAccessibility="no"
+              className="absolute inset-x-4 text-base text-muted"
+            >
+              {t('comments.placeholder')}
+            </Text>
+          )}
+        </View>
         <LinkButton
           label={isSending ? '…' : t(isEdit ? 'comments.update' : 'comments.send')}
           disabled={isMember && !composer.canSend}

@@ -1,3 +1,4 @@
+import type { PropsWithChildren } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Alert, Pressable, Text, View } from 'react-native'
 import type { AnimatedRef } from 'react-native-reanimated'
@@ -44,53 +45,61 @@ export function PhotoGrid({
 }: PhotoGridProps) {
   const { t } = useTranslation('compose')
   const { imgs } = media
+  const cells: Cell[] = [...imgs]
+  if (imgs.length < MAX_IMAGES) cells.push('add', ...(quickShot ? (['shot'] as const) : []))
+
+  function renderCell(cell: Cell) {
+    if (typeof cell !== 'string') {
+      return (
+        <Sortable.Handle>
+          <PhotoTile
+            photo={cell}
+            isNew={marksNew && !cell.stored}
+            onCrop={disabled ? undefined : () => void media.openCrop(cell)}
+            onRemove={arrangeable ? () => media.removeImg(cell.uri) : undefined}
+          />
+        </Sortable.Handle>
+      )
+    }
+    const isShot = cell === 'shot'
+    return (
+      <Sortable.Handle mode="fixed-order">
+        <AddTile
+          icon={isShot ? 'camera-outline' : 'add'}
+          label={t(isShot ? 'images.quickShot' : 'album.sourceTitle')}
+          showsLabel={isShot}
+          disabled={disabled}
+          onPress={isShot ? () => void media.takePhoto() : media.openPicker}
+        />
+      </Sortable.Handle>
+    )
+  }
+
   return (
     <Field label={label} hint={hint}>
-      {imgs.length > 0 && (
-        <View style={{ width: COLUMNS * TILE + (COLUMNS - 1) * GAP }}>
-          <Sortable.Grid
-            columns={COLUMNS}
-            rowGap={GAP}
-            columnGap={GAP}
-            data={[...imgs]}
-            keyExtractor={({ uri }) => uri}
-            scrollableRef={scrollableRef}
-            sortEnabled={arrangeable}
-            onDragEnd={({ data }) => media.reorderImgs(data.map(({ uri }) => uri))}
-            renderItem={({ item }) => (
-              <PhotoTile
-                photo={item}
-                isNew={marksNew && !item.stored}
-                onCrop={disabled ? undefined : () => void media.openCrop(item)}
-                onRemove={arrangeable ? () => media.removeImg(item.uri) : undefined}
-              />
-            )}
-          />
-        </View>
-      )}
-      {imgs.length < MAX_IMAGES && (
-        <View style={{ gap: GAP }} className="flex-row">
-          <AddTile
-            icon="add"
-            label={t('album.sourceTitle')}
-            disabled={disabled}
-            onPress={media.openPicker}
-          />
-          {quickShot && (
-            <AddTile
-              icon="camera-outline"
-              label={t('images.quickShot')}
-              showsLabel
-              disabled={disabled}
-              onPress={() => void media.takePhoto()}
-            />
-          )}
-        </View>
-      )}
+      <View style={{ width: COLUMNS * TILE + (COLUMNS - 1) * GAP }}>
+        <Sortable.Grid
+          customHandle
+          columns={COLUMNS}
+          rowGap={GAP}
+          columnGap={GAP}
+          data={cells}
+          keyExtractor={keyOf}
+          scrollableRef={scrollableRef}
+          sortEnabled={arrangeable}
+          onDragEnd={({ data }) => media.reorderImgs(data.map(keyOf))}
+          renderItem={({ item }) => renderCell(item)}
+        />
+      </View>
       <CropDialog crop={media.crop} />
     </Field>
   )
 }
+
+/** Photos, and behind them the ways to add more. */
+type Cell = PostPhoto | 'add' | 'shot'
+
+const keyOf = (cell: Cell) => (typeof cell === 'string' ? cell : cell.uri)
 
 interface PhotoTileProps {
   photo: PostPhoto
@@ -103,6 +112,7 @@ function PhotoTile({ photo, isNew, onCrop, onRemove }: PhotoTileProps) {
   const { t } = useTranslation(['compose', 'post'])
   const { uri, stored, crop, width, height } = photo
   const cropped = isDecided(photo)
+  const cropLabel = t(cropped ? 'images.crop' : 'images.uncropped')
   return (
     <View style={{ width: TILE, height: TILE }} className="overflow-hidden rounded-xl bg-muted/10">
       <CroppedImage
@@ -118,33 +128,44 @@ function PhotoTile({ photo, isNew, onCrop, onRemove }: PhotoTileProps) {
           {t('post:edit.newBadge')}
         </Text>
       )}
-      <Sortable.Touchable
-        accessible
-        accessibilityRole="button"
-        accessibilityLabel={t('crop.removePhoto')}
-        accessibilityState={{ disabled: !onRemove }}
-        hitSlop={10}
-        onTap={onRemove}
-        className="absolute right-1 top-1 h-6 w-6 items-center justify-center rounded-full bg-black/60"
-      >
-        <Icon name="close" size={14} className="text-white" />
-      </Sortable.Touchable>
-      <Sortable.Touchable
-        accessible
-        accessibilityRole="button"
-        accessibilityLabel={t(cropped ? 'images.crop' : 'images.uncropped')}
-        accessibilityState={{ disabled: !onCrop }}
-        hitSlop={8}
-        onTap={onCrop}
-        className={`absolute bottom-1 right-1 rounded-full px-2 py-0.5 ${cropped ? 'bg-black/60' : 'bg-accent'}`}
-      >
-        <Text className="text-2xs font-semibold text-white">
-          {t(cropped ? 'images.crop' : 'images.uncropped')}
-        </Text>
-      </Sortable.Touchable>
+      <View className="absolute right-1 top-1">
+        <TileButton label={t('crop.removePhoto')} onPress={onRemove}>
+          <View className="h-6 w-6 items-center justify-center rounded-full bg-black/60">
+            <Icon name="close" size={14} className="text-white" />
+          </View>
+        </TileButton>
+      </View>
+      <View className="absolute bottom-1 right-1">
+        <TileButton label={cropLabel} onPress={onCrop}>
+          <Text
+            className={`overflow-hidden rounded-full px-2 py-0.5 text-2xs font-semibold text-white ${cropped ? 'bg-black/60' : 'bg-accent'}`}
+          >
+            {cropLabel}
+          </Text>
+        </TileButton>
+      </View>
     </View>
   )
 }
+
+interface TileButtonProps extends PropsWithChildren {
+  label: string
+  onPress?: () => void
+}
+
+/** Takes taps inside a photo that can be dragged. */
+const TileButton = ({ label, onPress, children }: TileButtonProps) => (
+  <Sortable.Touchable
+    accessible
+    accessibilityRole="button"
+    accessibilityLabel={label}
+    accessibilityState={{ disabled: !onPress }}
+    hitSlop={8}
+    onTap={onPress}
+  >
+    {children}
+  </Sortable.Touchable>
+)
 
 interface AddTileProps {
   icon: IconName

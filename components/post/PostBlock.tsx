@@ -30,7 +30,7 @@ interface PostBlockProps {
 export function PostBlock({ post, actions, now, onPressImage, onComment }: PostBlockProps) {
   const saleRevisions = usePostSaleInfo(post.id, post.for_sale)
   return (
-    <View className="gap-4 pb-4">
+    <View className="mb-2 gap-4 border-b border-line pb-5">
       <View>
         <AuthorRow post={post} now={now} onPress={actions.onOpenAuthor} />
         <ImageCarousel

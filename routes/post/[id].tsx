@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function PostDetail() {
-  return <ComingScreen title="post:title" />
-}
+export { PostDetail as default } from '@/components/post/PostDetail'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function PostEdit() {
-  return <ComingScreen title="post:edit.title" />
-}
+export { PostEdit as default } from '@/components/post/PostEdit'
