@@ -9,13 +9,14 @@ import { CroppedImage } from '@/components/core/CroppedImage'
 import { Field } from '@/components/core/Field'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { ImageCropModal } from '@/components/core/ImageCropModal'
+import { useContentWidth, useIsDesktop } from '@/lib/core/wideWindow'
 import { isDecided } from '@/lib/core/images/crop'
 import { publicThumbnailUrl } from '@/lib/core/images/imageAddresses'
 import { MAX_IMAGES, type PostMedia, type PostPhoto } from '@/lib/post/postMedia'
 
-const COLUMNS = 3
-const TILE = 96
 const GAP = 8
+/** Between the window and a form's fields, on both sides. */
+const PAGE_EDGES = 32
 
 interface PhotoGridProps {
   media: PostMedia
@@ -45,6 +46,8 @@ export function PhotoGrid({
 }: PhotoGridProps) {
   const { t } = useTranslation('compose')
   const { imgs } = media
+  const columns = useIsDesktop() ? 5 : 3
+  const size = Math.floor((useContentWidth() - PAGE_EDGES - (columns - 1) * GAP) / columns)
   const cells: Cell[] = [...imgs]
   if (imgs.length < MAX_IMAGES) cells.push('add', ...(quickShot ? (['shot'] as const) : []))
 
@@ -54,6 +57,7 @@ export function PhotoGrid({
         <Sortable.Handle>
           <PhotoTile
             photo={cell}
+            size={size}
             isNew={marksNew && !cell.stored}
             onCrop={disabled ? undefined : () => void media.openCrop(cell)}
             onRemove={arrangeable ? () => media.removeImg(cell.uri) : undefined}
@@ -65,6 +69,7 @@ export function PhotoGrid({
     return (
       <Sortable.Handle mode="fixed-order">
         <AddTile
+          size={size}
           icon={isShot ? 'camera-outline' : 'add'}
           label={t(isShot ? 'images.quickShot' : 'album.sourceTitle')}
           showsLabel={isShot}
@@ -77,20 +82,18 @@ export function PhotoGrid({
 
   return (
     <Field label={label} hint={hint}>
-      <View style={{ width: COLUMNS * TILE + (COLUMNS - 1) * GAP }}>
-        <Sortable.Grid
-          customHandle
-          columns={COLUMNS}
-          rowGap={GAP}
-          columnGap={GAP}
-          data={cells}
-          keyExtractor={keyOf}
-          scrollableRef={scrollableRef}
-          sortEnabled={arrangeable}
-          onDragEnd={({ data }) => media.reorderImgs(data.map(keyOf))}
-          renderItem={({ item }) => renderCell(item)}
-        />
-      </View>
+      <Sortable.Grid
+        customHandle
+        columns={columns}
+        rowGap={GAP}
+        columnGap={GAP}
+        data={cells}
+        keyExtractor={keyOf}
+        scrollableRef={scrollableRef}
+        sortEnabled={arrangeable}
+        onDragEnd={({ data }) => media.reorderImgs(data.map(keyOf))}
+        renderItem={({ item }) => renderCell(item)}
+      />
       <CropDialog crop={media.crop} />
     </Field>
   )
@@ -103,23 +106,24 @@ const keyOf = (cell: Cell) => (typeof cell === 'string' ? cell : cell.uri)
 
 interface PhotoTileProps {
   photo: PostPhoto
+  size: number
   isNew: boolean
   onCrop?: () => void
   onRemove?: () => void
 }
 
-function PhotoTile({ photo, isNew, onCrop, onRemove }: PhotoTileProps) {
+function PhotoTile({ photo, size, isNew, onCrop, onRemove }: PhotoTileProps) {
   const { t } = useTranslation(['compose', 'post'])
   const { uri, stored, crop, width, height } = photo
   const cropped = isDecided(photo)
   const cropLabel = t(cropped ? 'images.crop' : 'images.uncropped')
   return (
-    <View style={{ width: TILE, height: TILE }} className="overflow-hidden rounded-xl bg-muted/10">
+    <View style={{ width: size, height: size }} className="overflow-hidden rounded-xl bg-muted/10">
       <CroppedImage
         uri={stored ? publicThumbnailUrl('post-images', stored.storage_path) : uri}
         fallbackUri={uri}
         crop={crop ?? null}
-        size={TILE}
+        size={size}
         imgW={width}
         imgH={height}
       />
@@ -168,6 +172,7 @@ const TileButton = ({ label, onPress, children }: TileButtonProps) => (
 )
 
 interface AddTileProps {
+  size: number
   icon: IconName
   label: string
   showsLabel?: boolean
@@ -175,14 +180,14 @@ interface AddTileProps {
   onPress: () => void
 }
 
-const AddTile = ({ icon, label, showsLabel = false, disabled, onPress }: AddTileProps) => (
+const AddTile = ({ size, icon, label, showsLabel = false, disabled, onPress }: AddTileProps) => (
   <Pressable
     accessibilityRole="button"
     accessibilityLabel={label}
     accessibilityState={{ disabled }}
     disabled={disabled}
     onPress={onPress}
-    style={{ width: TILE, height: TILE }}
+    style={{ width: size, height: size }}
     className={`items-center justify-center gap-1 rounded-xl border border-dashed border-muted/60 bg-muted/5 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
   >
     <Icon name={icon} size={28} className="text-accent" />

@@ -34,6 +34,7 @@ export function PostBlock({ post, actions, now, onPressImage, onComment }: PostB
       <View>
         <AuthorRow post={post} now={now} onPress={actions.onOpenAuthor} />
         <ImageCarousel
+          key={post.edited_at}
           images={carouselMedia(post.post_images, post.post_videos)}
           applyCrop
           nsfw={post.is_nsfw}

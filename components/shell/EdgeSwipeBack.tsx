@@ -46,7 +46,9 @@ export function EdgeSwipeBack({ children }: PropsWithChildren) {
   const [{ panHandlers }] = useState(() =>
     PanResponder.create({
       onStartShouldSetPanResponder: () => false,
-      onMoveShouldSetPanResponder: (_, drag) => router.canGoBack() && isBackSwipe(drag),
+      // Its own `x0` is set only once the drag is taken.
+      onMoveShouldSetPanResponder: (_, drag) =>
+        router.canGoBack() && isBackSwipe({ ...drag, x0: drag.moveX - drag.dx }),
       onPanResponderMove: (_, drag) => shift.setValue(Math.max(0, drag.dx)),
       onPanResponderRelease: (_, drag) => (completesBackSwipe(drag) ? leave() : settle()),
       onPanResponderTerminate: settle,
