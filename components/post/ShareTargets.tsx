@@ -4,6 +4,7 @@ import { Pressable, Text, View } from 'react-native'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { getCrossPostTargets, runCrossPostAction, type CrossPostTarget } from '@/lib/post/crossPost'
 import { postShareUrl } from '@/lib/core/constants'
+import { useLiveText } from '@/lib/core/liveText'
 import { crossPostOf, postShareText, type SharePostPayload } from '@/lib/post/postShare'
 import { copyLink, openPlatformShare, shareExternalUrl } from '@/lib/core/shareLinks'
 
@@ -16,7 +17,7 @@ interface ShareTargetsProps {
 /** The ways out of the app for a post. */
 export function ShareTargets({ payload, onLeave }: ShareTargetsProps) {
   const { t } = useTranslation('share')
-  const text = postShareText(payload)
+  const text = useLiveText(postShareText)(payload)
   const link = postShareUrl(payload.postId)
   const crossPost = crossPostOf(payload)
   const offered = getCrossPostTargets(crossPost)

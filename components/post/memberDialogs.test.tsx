@@ -144,7 +144,7 @@ test('a sale is stored as it is shown, and the price is a whole number above 0',
   expect(await storedSale()).toEqual(sale(post, null))
 
   fireEvent.changeText(price, '0')
-  fireEvent(screen.getByLabelText(text('listing:postSale.toggle')), 'valueChange', false)
+  fireEvent.press(screen.getByRole('switch', { name: text('listing:postSale.toggle') }))
   press(text('listing:postSale.save'))
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(3))
   expect(await storedSale()).toEqual(sale(post, null, false))
