@@ -44,6 +44,16 @@ const config: ExpoConfig = {
       'expo-notifications',
       { icon: './assets/brand/notification.png', color: palette.light.accent },
     ],
+    [
+      'expo-sharing',
+      {
+        android: {
+          enabled: true,
+          singleShareMimeTypes: ['text/plain', 'image/*'],
+          multipleShareMimeTypes: ['image/*'],
+        },
+      },
+    ],
     ['expo-router', { root: './routes', sitemap: false }],
   ],
   experiments: { typedRoutes: true, reactCompiler: true },

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ShareIncoming() {
-  return <ComingScreen title="share:title" />
-}
+export { ShareIncoming as default } from '@/components/compose/ShareIncoming'

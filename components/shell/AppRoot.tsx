@@ -3,6 +3,7 @@ import { useFonts } from 'expo-font'
 import { useEffect } from 'react'
 import { View } from 'react-native'
 
+import { CelebrationHost } from '@/components/compose/CelebrationHost'
 import { AlertSheetHost } from '@/components/shell/AlertSheetHost'
 import { Spinner } from '@/components/core/Spinner'
 import { ToastHost } from '@/components/shell/ToastHost'
@@ -11,6 +12,7 @@ import { BootErrorScreen } from '@/components/shell/BootErrorScreen'
 import { OfflineBanner } from '@/components/shell/OfflineBanner'
 import { PublicAuthDialog } from '@/components/shell/PublicAuthDialog'
 import { RootStack } from '@/components/shell/RootStack'
+import { useBadgeCelebration } from '@/lib/compose/badgeCheck'
 import { useSessionStore } from '@/lib/core/session'
 import { useAnalyticsConsent } from '@/lib/shell/analyticsConsent'
 import { useRouteGating } from '@/lib/shell/gating'
@@ -33,7 +35,7 @@ export function AppRoot() {
   useImageCacheOwner()
   useProfileRefresh()
   useStoreReview()
-  // Badge celebrations: the member's unseen badges are checked here.
+  useBadgeCelebration()
   useNotificationTaps()
   const isLanguageLoaded = useLocaleBootstrap()
   useFonts(Ionicons.font)
@@ -52,7 +54,7 @@ export function AppRoot() {
       <ToastHost />
       <AlertSheetHost />
       <PublicAuthDialog />
-      {/* Celebrations of posts and badges. */}
+      <CelebrationHost />
       {/* Sharing to other platforms. */}
       {!isLanguageLoaded && (
         <View className="absolute inset-0">

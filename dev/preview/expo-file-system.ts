@@ -35,7 +35,12 @@ export class File {
   delete(): void {}
 
   async copy(to: File): Promise<void> {
-    const reply = await fetch(this.uri)
+    // What other apps offer stands on the web here: content://host/path is that page.
+    const reply = await fetch(this.uri.replace(/^content:/, location.protocol))
+    if (!to.uri.startsWith(DOCUMENTS)) {
+      to.uri = URL.createObjectURL(await reply.blob())
+      return
+    }
     const bytes = new Uint8Array(await reply.arrayBuffer())
     const text = Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')
     to.uri += `;base64,${btoa(text)}`

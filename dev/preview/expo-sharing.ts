@@ -1,5 +1,23 @@
 import { showDialog } from './dialog'
 
+interface SharedItem {
+  value: string
+  shareType: string
+}
+
+let taken = false
+
+/** What "another app" shares stands in the address that opened the page: `?shared=[{…}]`. */
+export function getSharedPayloads(): SharedItem[] {
+  const opened = performance.getEntriesByType('navigation')[0]?.name
+  const shared = !taken && opened && new URL(opened).searchParams.get('shared')
+  return shared ? JSON.parse(shared) : []
+}
+
+export function clearSharedPayloads(): void {
+  taken = true
+}
+
 export async function isAvailableAsync(): Promise<boolean> {
   return true
 }

@@ -55,6 +55,8 @@ export function clearShareHandoff(): void {
   if (usePendingShare.getState().pending) usePendingShare.setState({ pending: null })
 }
 
+export const peekShareHandoffId = () => usePendingShare.getState().pending?.id ?? null
+
 export const useShareHandoffId = () => usePendingShare((state) => state.pending?.id ?? null)
 
 /** The photos that open compose forms show, by form. */

@@ -18,12 +18,12 @@ export type PostTemplateFields = Pick<
 
 /** The fields of the compose form that templates read and write. */
 export interface TemplateFormState {
-  cats: string[]
+  cats: readonly string[]
   scale: string | null
   caption: string
   nsfw: boolean
   profileOnly: boolean
-  shelfSel: string[]
+  shelfSel: readonly string[]
 }
 
 const union = <Item>(...lists: readonly (readonly Item[])[]) => [...new Set(lists.flat())]

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function Compose() {
-  return <ComingScreen title="compose:title" />
-}
+export { Compose as default } from '@/components/compose/Compose'

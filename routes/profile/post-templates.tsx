@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function PostTemplatesPage() {
-  return <ComingScreen title="compose:template.manage.title" />
-}
+export { PostTemplatesPage as default } from '@/components/compose/PostTemplatesPage'

@@ -1,0 +1,225 @@
+import { useIsFocused, useRouter } from 'expo-router'
+import { useEffect, useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native'
+import { useAnimatedRef } from 'react-native-reanimated'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { SubmitButton } from '@/components/core/SubmitButton'
+import { SwitchRow } from '@/components/core/SwitchRow'
+import { PostSwitches, ShelfChoice } from '@/components/compose/ComposeOptions'
+import { TemplateBar } from '@/components/compose/TemplateBar'
+import { CaptionField } from '@/components/post/CaptionField'
+import { PhotoGrid } from '@/components/post/PhotoGrid'
+import { PostLabels } from '@/components/post/PostLabels'
+import { VideoLinks } from '@/components/post/VideoLinks'
+import type { CollectionComposeSource } from '@/lib/compose/collectionHandoff'
+import { useComposeDraft } from '@/lib/compose/composeDraft'
+import { useComposeForm } from '@/lib/compose/composeForm'
+import {
+  useCatalogItemIntake,
+  useCollectionIntake,
+  useComposeParams,
+  useShareIntake,
+} from '@/lib/compose/formIntake'
+import { useFormTemplates } from '@/lib/compose/formTemplates'
+import type { PublishMemory } from '@/lib/compose/publish'
+import { usePublishing } from '@/lib/compose/publishing'
+import { clearComposeImageUris, setComposeImageUris } from '@/lib/compose/shareHandoff'
+import { goBackOrHome } from '@/lib/core/goBackOrHome'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useSessionStore } from '@/lib/core/session'
+import { useInsets } from '@/lib/core/theme'
+import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
+import { useCrossPostAfterPublish } from '@/lib/post/crossPostSheet'
+import { CATALOG_TAGS_MAX } from '@/lib/post/postLabels'
+import { MAX_IMAGES } from '@/lib/post/postMedia'
+
+/** The form from which a member publishes a post. */
+export function Compose() {
+  const { t } = useTranslation('compose')
+  const { top } = useInsets()
+  const column = useDesktopColumn()
+  const scroll = useDesktopScroll()
+  const push = useGuardedPush()
+  const page = useAnimatedRef<ScrollView>()
+  const screen = useComposeScreen()
+  const { uid, composeForm, templates, publishing, isTakingItem } = screen
+  const { form, media, labels, change } = composeForm
+  const { isPublishing } = publishing
+  const isBusy = isPublishing || isTakingItem
+
+  return (
+    <KeyboardAvoidingView behavior="padding" style={{ flex: 1 }}>
+      <ScrollView
+        ref={page}
+        className="flex-1 bg-paper"
+        style={scroll}
+        keyboardDismissMode="on-drag"
+        keyboardShouldPersistTaps="handled"
+      >
+        <View style={[{ paddingTop: top + 8 }, column]} className="gap-6 px-4 pb-10">
+          <Text accessibilityRole="header" className="text-2xl text-ink font-display">
+            {t('title')}
+          </Text>
+          {isTakingItem && <Text className="text-sm text-muted">{t('collection.loading')}</Text>}
+          {form.collectionSource && (
+            <SourceCard
+              source={form.collectionSource}
+              disabled={isPublishing}
+              onRemove={() => change({ collectionSource: null })}
+            />
+          )}
+          <TemplateBar state={templates} disabled={isBusy} />
+          <PhotoGrid
+            quickShot
+            arrangeable
+            media={media}
+            hint={t('images.hint', { max: MAX_IMAGES, selected: form.imgs.length })}
+            scrollableRef={page}
+            disabled={isPublishing}
+          />
+          <VideoLinks removable media={media} disabled={isPublishing} />
+          <CaptionField
+            suggestsMembers
+            labels={labels}
+            placeholder={t('caption.placeholder')}
+            disabled={isPublishing}
+          />
+          <PostLabels
+            labels={labels}
+            disabled={isPublishing}
+            categoryLabel={t('category.label')}
+            categoryHint={t('category.benefit')}
+            tagsLabel={t('catalog.label', { max: CATALOG_TAGS_MAX })}
+            addTagLabel={t('catalog.add')}
+            tagsFooter={
+              <Button
+                variant="ghost"
+                size="sm"
+                label={t('catalog.submitLink')}
+                disabled={isPublishing}
+                onPress={() => push('/catalog/submit')}
+                className="-ml-4 self-start"
+              />
+            }
+          />
+          <ShelfChoice uid={uid} composeForm={composeForm} disabled={isPublishing} />
+          <PostSwitches composeForm={composeForm} disabled={isPublishing} />
+          <Card className="px-4 py-2">
+            <SwitchRow
+              label={t('crossPostAfter.title')}
+              hint={t('crossPostAfter.hint')}
+              value={screen.opensShareSheet}
+              onChange={screen.setOpensShareSheet}
+              disabled={isPublishing}
+            />
+          </Card>
+          <View className="gap-3">
+            <SubmitButton
+              label={t('publish.button')}
+              busy={isPublishing}
+              progress={publishing.progress || t('publish.publishing')}
+              picking={media.picking}
+              disabled={isTakingItem || !form.imgs.length}
+              onPress={publishing.submit}
+            />
+            <Button
+              variant="ghost"
+              label={t('draft.save')}
+              disabled={isBusy || media.picking}
+              onPress={() => void screen.saveDraftAndExit()}
+            />
+          </View>
+        </View>
+      </ScrollView>
+    </KeyboardAvoidingView>
+  )
+}
+
+/** The form with all that fills it, keeps it and sends it; only one of them works on it at a time. */
+function useComposeScreen() {
+  const uid = useSessionStore((state) => state.session?.user.id)
+  const router = useRouter()
+  const isFocused = useIsFocused()
+  const composeForm = useComposeForm(uid)
+  const [memory] = useState<PublishMemory>(() => ({ uncertain: new Set(), inFlight: new Set() }))
+  const [opensShareSheet, setOpensShareSheet] = useCrossPostAfterPublish(uid)
+  const isTakingItem = !!useComposeParams().collectionHandoff
+
+  const publishing = usePublishing({
+    uid,
+    composeForm,
+    memory,
+    isTakingItem,
+    opensShareSheet,
+  })
+  const isReady = isFocused && !publishing.isPublishing
+  const isTakingShare = useShareIntake({ uid, composeForm, isReady: isReady && !isTakingItem })
+  const isTakingTag = useCatalogItemIntake({ uid, composeForm, isReady })
+  const { applyDraft, saveDraftAndExit } = useComposeDraft({
+    uid,
+    composeForm,
+    uncertain: memory.uncertain,
+    suspended: publishing.isPublishing || isTakingItem || isTakingShare || isTakingTag,
+    onSaved: () => goBackOrHome(router),
+  })
+  useCollectionIntake({ uid, composeForm, isReady, applyDraft })
+  const templates = useFormTemplates({
+    composeForm,
+    isLocked: publishing.isPublishing || isTakingItem || composeForm.media.picking,
+  })
+  useShownPhotos(composeForm.form.imgs)
+
+  return {
+    uid,
+    composeForm,
+    templates,
+    publishing,
+    isTakingItem,
+    saveDraftAndExit,
+    opensShareSheet,
+    setOpensShareSheet,
+  }
+}
+
+/** Keeps the photos' files from clean-ups as long as the form shows them. */
+function useShownPhotos(photos: readonly { uri: string }[]) {
+  const id = useId()
+  useEffect(
+    () =>
+      setComposeImageUris(
+        id,
+        photos.map(({ uri }) => uri),
+      ),
+    [id, photos],
+  )
+  useEffect(() => () => clearComposeImageUris(id), [id])
+}
+
+interface SourceCardProps {
+  source: CollectionComposeSource
+  disabled: boolean
+  onRemove: () => void
+}
+
+/** The item of the member's collection that the post will belong to. */
+function SourceCard({ source, disabled, onRemove }: SourceCardProps) {
+  const { t } = useTranslation(['compose', 'collection'])
+  const name = source.name.trim() || t('collection:v2.unnamed')
+  return (
+    <Card className="gap-1 px-4 pb-2 pt-4">
+      <Text className="text-base font-semibold text-ink">{t('collection.from', { name })}</Text>
+      <Text className="text-sm text-muted">{t('collection.photoHint')}</Text>
+      <Button
+        variant="ghost"
+        size="sm"
+        label={t('collection.removeSource')}
+        disabled={disabled}
+        onPress={onRemove}
+        className="-ml-4 self-start"
+      />
+    </Card>
+  )
+}

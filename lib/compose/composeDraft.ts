@@ -1,0 +1,179 @@
+import { useIsFocused } from 'expo-router'
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { Alert } from 'react-native'
+
+import { draftCollectionComposeSource } from '@/lib/compose/collectionHandoff'
+import { EMPTY_FORM, type ComposeForm, type ComposeFormData } from '@/lib/compose/composeForm'
+import { composeImageIdentity } from '@/lib/compose/fingerprint'
+import { sharedFileKeepUris } from '@/lib/compose/shareHandoff'
+import {
+  clearPostDraftImageFiles,
+  filterAliveImageUris,
+  gcDraftImages,
+  persistDraftImage,
+} from '@/lib/core/draftImages'
+import {
+  clearDraft,
+  loadDraft,
+  saveDraft,
+  withPostDraftWrite,
+  type DraftRecord,
+} from '@/lib/core/drafts'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { toast } from '@/lib/core/toast'
+
+/** A stored form. One from an older version of the app may lack fields. */
+export interface PostDraftData extends Partial<ComposeFormData> {
+  ownerId?: string
+  /** Fingerprints of posts that may have been published. */
+  uncertainPublishes?: string[]
+}
+
+export type PostDraft = DraftRecord<PostDraftData>
+
+export const loadPostDraft = (uid: string, strict = false): Promise<PostDraft | null> =>
+  loadDraft<PostDraftData>('post', uid, strict)
+
+/** The form that a draft was saved from. */
+export function formFromDraft(data: PostDraftData): ComposeFormData {
+  const fields = Object.keys(EMPTY_FORM) as (keyof ComposeFormData)[]
+  return Object.assign(
+    { ...EMPTY_FORM },
+    ...fields.map((field) => (data[field] == null ? {} : { [field]: data[field] })),
+  ) as ComposeFormData
+}
+
+/** Deletes a member's draft and its photos, but for those that a form still shows. */
+export async function removePostDraft(uid: string, { data }: PostDraft): Promise<void> {
+  await clearDraft('post', uid)
+  try {
+    const uris = (data.imgs ?? []).map(({ uri }) => uri)
+    clearPostDraftImageFiles(uid, uris, sharedFileKeepUris())
+  } catch (error) {
+    reportBackgroundFailure(error, 'compose discard draft images failed')
+  }
+}
+
+interface ComposeDraftOptions {
+  uid: string | undefined
+  composeForm: ComposeForm
+  /** Posts that may have been published; they go along with the draft. */
+  uncertain: Set<string>
+  /** Something else is about to fill the form. */
+  suspended: boolean
+  onSaved: () => void
+}
+
+/** Keeps the form for later, and offers what was kept whenever the form is opened empty. */
+export function useComposeDraft({
+  uid,
+  composeForm,
+  uncertain,
+  suspended,
+  onSaved,
+}: ComposeDraftOptions) {
+  const { form, isEmpty, change, watch } = composeForm
+  const isFocused = useIsFocused()
+  const lastOffer = useRef('')
+
+  function applyDraft(data: PostDraftData, record: PostDraft) {
+    const collectionSource = uid ? draftCollectionComposeSource(data, uid) : null
+    const isForeign = !!data.ownerId && data.ownerId !== uid
+    if (isForeign || (data.collectionSource && !collectionSource)) {
+      return Alert.alert(
+        i18n.t('compose:collection.unavailableTitle'),
+        i18n.t('compose:collection.unavailableBody'),
+      )
+    }
+    watch.setDraftRecord(record)
+    data.uncertainPublishes?.forEach((fingerprint) => uncertain.add(fingerprint))
+    const restored = formFromDraft(data)
+    const alive = filterAliveImageUris(restored.imgs.map(({ uri }) => uri))
+    const imgs = restored.imgs.filter(({ uri }) => alive.has(uri))
+    change({ ...restored, imgs, collectionSource })
+    const lost = restored.imgs.length - imgs.length
+    if (lost > 0) {
+      Alert.alert(
+        i18n.t('compose:draft.staleTitle'),
+        i18n.t('compose:draft.staleBody', { count: lost }),
+      )
+    }
+  }
+
+  const offerDraft = useEffectEvent(async (isCurrent: () => boolean) => {
+    if (!uid || !isEmpty) return
+    const isUntouched = watch.captureFormGuard(uid)
+    const record = await loadPostDraft(uid)
+    const offer = JSON.stringify(record)
+    const canApply = () => isCurrent() && isUntouched()
+    if (!record || offer === lastOffer.current || !canApply()) return
+    lastOffer.current = offer
+
+    const answer = (act: () => unknown) => async () => {
+      try {
+        await withPostDraftWrite(uid, async () => {
+          const stored = canApply() && (await loadPostDraft(uid, true))
+          if (!canApply()) return
+          if (JSON.stringify(stored) === offer) await act()
+          else toast(i18n.t('compose:draft.changed'), 'info')
+        })
+      } catch (error) {
+        if (!canApply()) return
+        lastOffer.current = ''
+        reportBackgroundFailure(error, 'compose draft action failed')
+        toast(i18n.t('common:error.tryLater'), 'error')
+      }
+    }
+    Alert.alert(i18n.t('compose:draft.foundTitle'), i18n.t('compose:draft.foundBody'), [
+      {
+        text: i18n.t('compose:draft.discard'),
+        style: 'cancel',
+        onPress: answer(() => removePostDraft(uid, record)),
+      },
+      {
+        text: i18n.t('compose:draft.resume'),
+        onPress: answer(() => applyDraft(record.data, record)),
+      },
+    ])
+  })
+  useEffect(() => {
+    if (!isFocused || suspended) return
+    let current = true
+    void offerDraft(() => current)
+    return () => {
+      current = false
+    }
+  }, [isFocused, suspended])
+
+  async function saveDraftAndExit() {
+    if (!uid) return
+    const isCurrent = watch.captureFormGuard(uid)
+    try {
+      await withPostDraftWrite(uid, async () => {
+        const imgs = await Promise.all(
+          form.imgs.map(async (img) => ({
+            ...img,
+            composeImageId: await composeImageIdentity(img),
+            uri: await persistDraftImage('post', uid, img.uri),
+          })),
+        )
+        if (!isCurrent()) return
+        const uncertainPublishes = [...uncertain]
+        const data: PostDraftData = { ...form, imgs, ownerId: uid, uncertainPublishes }
+        const record = await saveDraft('post', uid, data)
+        if (!isCurrent()) return
+        watch.setDraftRecord(record)
+        gcDraftImages('post', uid, sharedFileKeepUris(imgs.map(({ uri }) => uri)))
+        toast(i18n.t('compose:draft.saved'))
+        onSaved()
+      })
+    } catch (error) {
+      if (!isCurrent()) return
+      reportBackgroundFailure(error, 'compose save draft failed')
+      Alert.alert(i18n.t('common:error.saveFailed'), i18n.t('common:error.tryLater'))
+    }
+  }
+
+  return { applyDraft, saveDraftAndExit }
+}

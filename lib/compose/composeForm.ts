@@ -1,0 +1,156 @@
+import { useFocusEffect } from 'expo-router'
+import { useLayoutEffect, useState } from 'react'
+
+import {
+  collectionComposeEpoch,
+  isCollectionComposeSession,
+  type CollectionComposeSource,
+} from '@/lib/compose/collectionHandoff'
+import type { TemplateFormState } from '@/lib/compose/templateRules'
+import type { CatalogTag } from '@/lib/core/catalogSearch'
+import type { DraftRecord } from '@/lib/core/drafts'
+import { useLatestRef } from '@/lib/core/latestRef'
+import type { LinkedVideo } from '@/lib/core/media/postVideos'
+import { usePostLabels } from '@/lib/post/postLabels'
+import { usePostMedia, type PostPhoto } from '@/lib/post/postMedia'
+import { useShelfChoice } from '@/lib/post/shelves'
+
+/** All that the compose form holds. Drafts are stored in this form. */
+export interface ComposeFormData extends TemplateFormState {
+  imgs: readonly PostPhoto[]
+  vids: readonly LinkedVideo[]
+  /** A link that was typed but not added. */
+  vidInput: string
+  tags: readonly CatalogTag[]
+  saleOn: boolean
+  /** Digits; both stay while the sale is switched off. */
+  salePrice: string
+  saleNeg: boolean
+  /** The item of the member's collection that the post will belong to. */
+  collectionSource: CollectionComposeSource | null
+}
+
+export const EMPTY_FORM: ComposeFormData = {
+  imgs: [],
+  vids: [],
+  vidInput: '',
+  caption: '',
+  cats: [],
+  scale: null,
+  tags: [],
+  shelfSel: [],
+  nsfw: false,
+  profileOnly: false,
+  saleOn: false,
+  salePrice: '',
+  saleNeg: false,
+  collectionSource: null,
+}
+
+export const isFormEmpty = (form: ComposeFormData): boolean =>
+  Object.values(form).every((value) => {
+    if (typeof value === 'string') return !value.trim()
+    return Array.isArray(value) ? !value.length : !value
+  })
+
+type Options = Pick<
+  ComposeFormData,
+  'nsfw' | 'profileOnly' | 'saleOn' | 'salePrice' | 'saleNeg' | 'collectionSource'
+>
+
+/** The form of a new post, and the tests by which slow work finds out that it changed meanwhile. */
+export function useComposeForm(uid: string | undefined) {
+  const media = usePostMedia()
+  const labels = usePostLabels()
+  const shelves = useShelfChoice(uid)
+  const [options, setOptions] = useState<Options>(EMPTY_FORM)
+
+  const form: ComposeFormData = {
+    imgs: media.imgs,
+    vids: media.vids,
+    vidInput: media.vidInput,
+    caption: labels.caption,
+    cats: labels.cats,
+    scale: labels.scale,
+    tags: labels.tags,
+    shelfSel: [...shelves.shelfSel],
+    nsfw: options.nsfw,
+    profileOnly: options.profileOnly,
+    saleOn: options.saleOn,
+    salePrice: options.salePrice,
+    saleNeg: options.saleNeg,
+    collectionSource: options.collectionSource,
+  }
+
+  function change(changes: Partial<ComposeFormData>) {
+    const { imgs, vids, vidInput, caption, cats, scale, tags, shelfSel, ...rest } = changes
+    if (imgs) media.setImgs(imgs)
+    if (vids) media.setVids(vids)
+    if (vidInput !== undefined) media.setVidInput(vidInput)
+    if (caption !== undefined) labels.setCaption(caption)
+    if (cats) labels.setCats(cats)
+    if (scale !== undefined) labels.setScale(scale)
+    if (tags) labels.setTags(tags)
+    if (shelfSel) shelves.setShelfSel(new Set(shelfSel))
+    setOptions((current) => ({ ...current, ...rest }))
+  }
+
+  const [watch] = useState(createFormWatch)
+  useLayoutEffect(() => watch.update(form))
+  useFocusEffect(watch.enter)
+
+  return {
+    form,
+    /** For work that goes on after its render. */
+    latestForm: useLatestRef(form),
+    isEmpty: isFormEmpty(form),
+    change,
+    media,
+    labels,
+    shelves,
+    watch,
+  }
+}
+
+export type ComposeForm = ReturnType<typeof useComposeForm>
+
+/** Gives the tests by which slow work finds out that the form or its screen is no longer the same. */
+function createFormWatch() {
+  let signature = ''
+  let edits = 0
+  let departures = 0
+  let isInFront = false
+  let draftRecord: DraftRecord | null = null
+
+  /** The returned test holds until the form is edited or its member leaves. */
+  function watchContent(uid: string | undefined) {
+    const since = { edits, epoch: collectionComposeEpoch() }
+    return () => edits === since.edits && isCollectionComposeSession(uid, since.epoch)
+  }
+  return {
+    update(form: ComposeFormData) {
+      const next = JSON.stringify(form)
+      if (next !== signature) edits++
+      signature = next
+      if (isFormEmpty(form)) draftRecord = null
+    },
+    enter() {
+      isInFront = true
+      return () => {
+        isInFront = false
+        departures++
+      }
+    },
+    isInFront: () => isInFront,
+    watchContent,
+    /** Like `watchContent`, and only while the screen stays in front. */
+    captureFormGuard(uid: string | undefined) {
+      const since = departures
+      const isUnchanged = watchContent(uid)
+      return () => isInFront && departures === since && isUnchanged()
+    },
+    /** The stored draft that the form came from or was last saved to. */
+    draftRecord: () => draftRecord,
+    setDraftRecord: (record: DraftRecord) => void (draftRecord = record),
+  }
+}

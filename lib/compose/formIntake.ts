@@ -1,0 +1,193 @@
+import { useLocalSearchParams, useNavigation } from 'expo-router'
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { Alert } from 'react-native'
+
+import {
+  consumeCollectionCompose,
+  mergeCollectionComposeFields,
+  verifyCollectionComposeSource,
+  type CollectionHandoffValue,
+} from '@/lib/compose/collectionHandoff'
+import {
+  formFromDraft,
+  loadPostDraft,
+  type PostDraft,
+  type PostDraftData,
+} from '@/lib/compose/composeDraft'
+import { isFormEmpty, type ComposeForm } from '@/lib/compose/composeForm'
+import {
+  appendSharedText,
+  consumeShareHandoff,
+  countNewSharedImages,
+  mergeSharedVideos,
+  useShareHandoffId,
+} from '@/lib/compose/shareHandoff'
+import { confirmAsync } from '@/lib/core/alerts'
+import { useAuthOperation } from '@/lib/core/authOperation'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { isUuid } from '@/lib/core/publicPaths'
+import { supabase } from '@/lib/core/supabase'
+import { toast } from '@/lib/core/toast'
+import { CAPTION_MAX, CATALOG_TAGS_MAX } from '@/lib/post/postLabels'
+import { MAX_IMAGES, MAX_VIDEOS } from '@/lib/post/postMedia'
+
+/** What other screens open the form with. */
+type ComposeParams = { collectionHandoff?: string; catalogItem?: string }
+
+export function useComposeParams() {
+  const { collectionHandoff, catalogItem } = useLocalSearchParams<ComposeParams>()
+  const navigation = useNavigation<{ setParams: (params: ComposeParams) => void }>()
+  return {
+    collectionHandoff,
+    catalogItem,
+    spend: (name: keyof ComposeParams) => navigation.setParams({ [name]: undefined }),
+  }
+}
+
+interface Intake {
+  uid: string | undefined
+  composeForm: ComposeForm
+  /** The form is in front and nothing else works on it. */
+  isReady: boolean
+}
+
+interface CollectionIntake extends Intake {
+  applyDraft: (data: PostDraftData, record: PostDraft) => void
+}
+
+/** Ties the form to an item of the member's collection that was sent here. */
+export function useCollectionIntake({ uid, composeForm, isReady, applyDraft }: CollectionIntake) {
+  const { collectionHandoff: token, spend } = useComposeParams()
+  const operationFor = useAuthOperation('member')
+  /** A token gives its item only once, but the form may have to wait for it. */
+  const taken = useRef<{ token: string; item: CollectionHandoffValue | null } | null>(null)
+
+  function merge(item: CollectionHandoffValue, draft: PostDraft | null) {
+    const form = composeForm.latestForm.current
+    const restored = isFormEmpty(form) ? draft : null
+    const base = restored ? formFromDraft(restored.data) : form
+    const merged = mergeCollectionComposeFields(base, item)
+    if (merged === 'tagLimit') {
+      return Alert.alert(
+        i18n.t('compose:collection.tagLimitTitle'),
+        i18n.t('compose:collection.tagLimitBody', { max: CATALOG_TAGS_MAX }),
+      )
+    }
+    if (merged === 'captionLimit') {
+      return Alert.alert(
+        i18n.t('compose:collection.captionLimitTitle'),
+        i18n.t('compose:collection.captionLimitBody'),
+      )
+    }
+    if (restored) return applyDraft({ ...restored.data, ...merged, ownerId: uid }, restored)
+    const { caption, tags, collectionSource } = merged
+    composeForm.change({ caption, tags, collectionSource })
+  }
+
+  const takeIn = useEffectEvent(async (isAlive: () => boolean) => {
+    const operation = operationFor(uid)
+    if (!operation || !uid || !token) return
+    const isCurrent = () => isAlive() && operation.isCurrent()
+    if (taken.current?.token !== token) {
+      taken.current = { token, item: consumeCollectionCompose(token, uid) }
+    }
+    try {
+      const { item: sent } = taken.current
+      if (!sent) throw new Error('collection compose handoff expired')
+      const item = await verifyCollectionComposeSource(sent, operation.client)
+      const draft = await loadPostDraft(uid)
+      if (!isCurrent()) return
+      const isWelcome =
+        (isFormEmpty(composeForm.latestForm.current) && !draft) || (await askToMerge(item.name))
+      if (!isCurrent()) return
+      if (isWelcome) merge(item, draft)
+    } catch (error) {
+      if (!isCurrent()) return
+      reportBackgroundFailure(error, 'collection compose handoff failed')
+      Alert.alert(
+        i18n.t('compose:collection.unavailableTitle'),
+        i18n.t('compose:collection.unavailableBody'),
+      )
+    }
+    taken.current = null
+    spend('collectionHandoff')
+  })
+  useEffect(() => {
+    if (!isReady || !token) return
+    let alive = true
+    void takeIn(() => alive)
+    return () => {
+      alive = false
+    }
+  }, [isReady, token])
+}
+
+const askToMerge = (name: string) =>
+  confirmAsync(
+    i18n.t('compose:collection.mergeTitle'),
+    i18n.t('compose:collection.mergeBody', {
+      name: name.trim() || i18n.t('collection:v2.unnamed'),
+    }),
+    i18n.t('compose:collection.merge'),
+    i18n.t('common:action.cancel'),
+  )
+
+async function fetchCatalogTag(id: string) {
+  const { data } = await supabase
+    .from('catalog_items')
+    .select('id, name, brand, series')
+    .eq('id', id)
+    .eq('status', 'approved')
+    .maybeSingle()
+  return data
+}
+
+/** Tags the catalog item whose page opened the form; true until that is done. */
+export function useCatalogItemIntake({ composeForm, isReady }: Intake): boolean {
+  const { catalogItem, collectionHandoff, spend } = useComposeParams()
+  const takeIn = useEffectEvent(async (id: string) => {
+    const tag = !collectionHandoff && isUuid(id) ? await fetchCatalogTag(id.toLowerCase()) : null
+    spend('catalogItem')
+    if (!tag) return
+    composeForm.labels.setTags((tags) => {
+      const isKnown = tags.some((other) => other.id === tag.id)
+      return isKnown || tags.length >= CATALOG_TAGS_MAX ? tags : [...tags, tag]
+    })
+  })
+  useEffect(() => {
+    if (isReady && catalogItem) void takeIn(catalogItem.trim())
+  }, [isReady, catalogItem])
+  return !!catalogItem
+}
+
+/** Adds what another app shared; true while something waits for it. */
+export function useShareIntake({ uid, composeForm, isReady }: Intake): boolean {
+  const pendingId = useShareHandoffId()
+  const takeIn = useEffectEvent(() => {
+    const share = consumeShareHandoff(uid)
+    if (!share) return
+    const { media, latestForm, change } = composeForm
+    const { imgs, vids, caption } = latestForm.current
+
+    const hasNoRoom = countNewSharedImages(imgs, share.images) > MAX_IMAGES - imgs.length
+    if (share.images.length) media.onPicked(share.images)
+    const { videos, dropped } = mergeSharedVideos(vids, share.videos, MAX_VIDEOS)
+    const text = appendSharedText(caption, share.text, CAPTION_MAX)
+    change({ vids: videos, caption: text.caption })
+
+    const notice =
+      share.failedImages + share.unsupported > 0
+        ? i18n.t('compose:incomingShare.partial')
+        : share.droppedImages > 0 || hasNoRoom
+          ? i18n.t('compose:maxImagesToast', { max: MAX_IMAGES })
+          : dropped + share.droppedVideos > 0
+            ? i18n.t('compose:video.maxToast', { max: MAX_VIDEOS })
+            : text.truncated && i18n.t('compose:incomingShare.captionTruncated')
+    if (notice) toast(notice, 'info')
+  })
+  useEffect(() => {
+    if (isReady && pendingId) takeIn()
+  }, [isReady, pendingId])
+  return pendingId !== null
+}

@@ -1,0 +1,211 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import AsyncStorage from '@react-native-async-storage/async-storage'
+
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { EMPTY_FORM, type ComposeFormData } from '@/lib/compose/composeForm'
+import { publishPost, type PublishAttempt, type PublishMemory } from '@/lib/compose/publish'
+import type { AuthOperation } from '@/lib/core/authOperation'
+import { loadDraft, saveDraft } from '@/lib/core/drafts'
+import { newMember, operator, type Member } from '@/supabase/tests/members'
+
+jest.mock('@react-native-async-storage/async-storage', () =>
+  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
+)
+jest.mock('expo-crypto', () => {
+  const { createHash, randomUUID } = jest.requireActual<typeof import('node:crypto')>('node:crypto')
+  return {
+    randomUUID,
+    CryptoDigestAlgorithm: { SHA256: 'sha256' },
+    digestStringAsync: async (algorithm: string, text: string) =>
+      createHash(algorithm).update(text).digest('hex'),
+  }
+})
+jest.mock('expo-image-manipulator', () => {
+  const file = { uri: 'file:///small', width: 800, height: 600, base64: btoa('JPEG') }
+  const image = { saveAsync: async () => file, release: () => {} }
+  const context = { resize: () => {}, renderAsync: async () => image, release: () => {} }
+  return { SaveFormat: { JPEG: 'jpeg' }, ImageManipulator: { manipulate: () => context } }
+})
+
+const CREATE = '/rpc/create_post_with_media'
+
+let backend: TestBackend
+let member: Member
+let line: (url: string, send: () => Promise<Response>) => Promise<Response>
+
+beforeAll(async () => {
+  backend = await startBackend()
+  const { fetch } = globalThis
+  line = (_url, send) => send()
+  globalThis.fetch = (input, init) => line(String(input), () => fetch(input, init))
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+beforeEach(async () => {
+  await AsyncStorage.clear()
+  member = await newMember(backend)
+})
+afterEach(() => {
+  line = (_url, send) => send()
+})
+
+/** The line dies after the backend has taken the post. */
+const loseReply: typeof line = async (url, send) => {
+  const reply = await send()
+  if (url.endsWith(CREATE)) throw new TypeError('Network request failed')
+  return reply
+}
+
+const photo = (name: string) => ({
+  uri: `file:///${name}.jpg`,
+  width: 800,
+  height: 600,
+  crop: name === 'cropped' ? { x: 0.1, y: 0, w: 0.8, h: 1 } : null,
+})
+const FORM: ComposeFormData = { ...EMPTY_FORM, caption: ' hi ', imgs: [photo('a'), photo('b')] }
+
+/** What a screen that has just been opened knows. */
+const fresh = (): PublishMemory => ({ uncertain: new Set(), inFlight: new Set() })
+
+const publish = (form: ComposeFormData, changes: Partial<PublishAttempt> = {}) => {
+  const operation: AuthOperation = {
+    userId: member.id,
+    client: member.client as Client,
+    isCurrent: () => true,
+    assertCurrent: () => {},
+  }
+  return publishPost({
+    operation,
+    form,
+    draftRecord: null,
+    categories: [...form.cats],
+    memory: fresh(),
+    isWanted: () => true,
+    isFormUnchanged: () => true,
+    onProgress: () => {},
+    ...changes,
+  })
+}
+
+const posts = async () => {
+  const { data } = await member.client
+    .from('posts')
+    .select(
+      'caption, categories, for_sale, sale_price, post_images(storage_path, crop, sort_order)',
+    )
+    .eq('author_id', member.id)
+    .throwOnError()
+  return data as { caption: string; post_images: { storage_path: string }[] }[]
+}
+const files = async () => {
+  const { data } = await operator(backend).storage.from('post-images').list(member.id)
+  return data!.map(({ name }) => name)
+}
+
+test('a post goes out with its photos in their order, on its shelf and for sale', async () => {
+  const shelf = await member.client
+    .from('post_shelves')
+    .insert({ owner_id: member.id, name: 'Robots', sort_order: 0 })
+    .select('id')
+    .single()
+    .throwOnError()
+  const imgs = [photo('cropped'), photo('b'), photo('c')]
+  const sale = { saleOn: true, salePrice: '120', shelfSel: [shelf.data.id] }
+  const outcome = await publish({ ...FORM, ...sale, imgs, cats: ['figma'] })
+
+  expect(outcome).toMatchObject({ kind: 'published', failed: { shelf: false, sale: false } })
+  const [post, ...others] = await posts()
+  expect(others).toEqual([])
+  expect(post).toMatchObject({
+    caption: 'hi',
+    categories: ['figma'],
+    for_sale: true,
+    sale_price: 120,
+  })
+  expect(post!.post_images.map(({ storage_path }) => storage_path)).toEqual(
+    outcome.kind === 'published' && outcome.uploads.map(({ storage_path }) => storage_path),
+  )
+  expect(post!.post_images[0]).toMatchObject({ crop: imgs[0]!.crop })
+  const { data: items } = await member.client.from('post_shelf_items').select('shelf_id')
+  expect(items).toEqual([{ shelf_id: shelf.data.id }])
+})
+
+test('after a lost reply there is one post with whole pictures, and the same one asks', async () => {
+  line = loseReply
+  expect(await publish(FORM)).toMatchObject({ kind: 'unclear', isStored: true })
+  expect(await posts()).toHaveLength(1)
+  // Each photo has its thumbnail beside it.
+  expect(await files()).toHaveLength(4)
+
+  line = (_url, send) => send()
+  const again = await publish(FORM)
+  expect(again).toMatchObject({ kind: 'ask', isReadable: true, isStored: true })
+  expect(await posts()).toHaveLength(1)
+
+  // The member looked and says that it is missing; another text is another post anyway.
+  const confirmed = again.kind === 'ask' ? again.fingerprint : undefined
+  expect(await publish(FORM, { confirmed })).toMatchObject({ kind: 'published' })
+  expect(await publish({ ...FORM, caption: 'other' })).toMatchObject({ kind: 'published' })
+})
+
+test('a post that the app was closed over asks before it goes out again', async () => {
+  const sent = new Promise<void>((isOut) => {
+    line = async (url, send) => {
+      const reply = await send()
+      if (!url.endsWith(CREATE)) return reply
+      isOut()
+      return new Promise(() => {})
+    }
+  })
+  const memory = fresh()
+  void publish(FORM, { memory })
+  await sent
+  line = (_url, send) => send()
+  expect(await publish(FORM, { memory })).toEqual({ kind: 'sending' })
+  expect(await publish(FORM)).toMatchObject({ kind: 'ask' })
+  expect(await posts()).toHaveLength(1)
+})
+
+test('a refused post leaves nothing behind and may be sent again', async () => {
+  const tag = { id: '00000000-0000-4000-8000-000000000000', name: '', brand: null, series: null }
+  const refused = { ...FORM, tags: [tag as never] }
+  for (let tries = 0; tries < 2; tries++) {
+    expect(await publish(refused)).toMatchObject({ kind: 'failed', error: { code: '23503' } })
+  }
+  expect(await files()).toEqual([])
+})
+
+test('an edit while the photos go out stops the post and removes them', async () => {
+  let isWanted = true
+  line = (url, send) => {
+    if (url.includes('/object/')) isWanted = false
+    return send()
+  }
+  const outcome = await publish(FORM, { isWanted: () => isWanted })
+  expect(outcome).toMatchObject({ kind: 'failed' })
+  expect([await posts(), await files()]).toEqual([[], []])
+})
+
+test('an unreadable memory asks as well, and is mended by the answer', async () => {
+  jest.spyOn(console, 'error').mockImplementation(() => {})
+  await AsyncStorage.setItem(`draft:v1:${member.id}:post-uncertain`, '{')
+  const doubt = await publish(FORM)
+  expect(doubt).toMatchObject({ kind: 'ask', isReadable: false })
+  const confirmed = doubt.kind === 'ask' ? doubt.fingerprint : undefined
+  expect(await publish(FORM, { confirmed })).toMatchObject({ kind: 'published' })
+  expect(await publish({ ...FORM, caption: 'next' })).toMatchObject({ kind: 'published' })
+})
+
+test('the draft of a published post goes with it; another one stays and keeps its warning', async () => {
+  await saveDraft('post', member.id, { ...FORM, ownerId: member.id })
+  expect(await publish(FORM)).toMatchObject({ kind: 'published' })
+  expect(await loadDraft('post', member.id)).toBeNull()
+
+  await saveDraft('post', member.id, { ...FORM, caption: 'for later' })
+  const other = { ...FORM, caption: 'now' }
+  expect(await publish(other)).toMatchObject({ kind: 'published' })
+  expect(await loadDraft('post', member.id)).not.toBeNull()
+  expect(await publish(other)).toMatchObject({ kind: 'ask' })
+})

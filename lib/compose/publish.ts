@@ -1,0 +1,259 @@
+import { composePublishFingerprint } from '@/lib/compose/fingerprint'
+import {
+  formFromDraft,
+  loadPostDraft,
+  removePostDraft,
+  type PostDraft,
+} from '@/lib/compose/composeDraft'
+import { verifyCollectionComposeSource } from '@/lib/compose/collectionHandoff'
+import type { ComposeFormData } from '@/lib/compose/composeForm'
+import {
+  forgetPostPublishUncertainty,
+  loadPostPublishUncertainties,
+  rememberPostPublishUncertainty,
+  repairPostPublishUncertainties,
+} from '@/lib/compose/uncertainPublishes'
+import { AnalyticsEvents, track } from '@/lib/core/analytics'
+import type { AuthOperation } from '@/lib/core/authOperation'
+import { withPostDraftWrite } from '@/lib/core/drafts'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
+import { isLostReply, withUploads } from '@/lib/core/images/uploads'
+import { isUuid } from '@/lib/core/publicPaths'
+import { queryClient } from '@/lib/core/queryClient'
+import { isDuplicate } from '@/lib/core/refusals'
+import { invalidatePostLists } from '@/lib/post/postCache'
+import { postImageArgs, postVideoArgs } from '@/lib/post/postWrite'
+
+/** What the compose screen knows of earlier attempts, by fingerprint. */
+export interface PublishMemory {
+  /** May have been published, or has been. */
+  uncertain: Set<string>
+  /** On its way to the backend right now. */
+  inFlight: Set<string>
+}
+
+export interface PublishAttempt {
+  operation: AuthOperation
+  form: ComposeFormData
+  /** The stored draft that the form came from. */
+  draftRecord: PostDraft | null
+  categories: string[]
+  memory: PublishMemory
+  /** The member has checked that the post of this fingerprint is missing. */
+  confirmed?: string
+  /** Once it is false, nothing more is sent; what was sent runs to its end. */
+  isWanted: () => boolean
+  /** Whether the form still holds what is being published. */
+  isFormUnchanged: () => boolean
+  onProgress: (text: string) => void
+}
+
+export type PublishOutcome =
+  /** The same content is still being sent. */
+  | { kind: 'sending' }
+  /** The same content may be published already: the member has to look first. */
+  | { kind: 'ask'; fingerprint: string; isReadable: boolean; isStored: boolean }
+  | {
+      kind: 'published'
+      postId: string
+      uploads: UploadedImageRecord[]
+      failed: { shelf: boolean; sale: boolean }
+    }
+  /** Sent, and nobody knows what became of it. */
+  | { kind: 'unclear'; error: unknown; isStored: boolean }
+  /** Certainly not published; nothing of it is left. */
+  | { kind: 'failed'; error: unknown }
+
+/**
+ * Publishes a post once, however bad the line is. Its fingerprint is stored before the post is
+ * sent: whatever happens then, also to the app, the same content asks before it is sent again.
+ */
+export async function publishPost(attempt: PublishAttempt): Promise<PublishOutcome> {
+  const { operation, form, categories, memory, isWanted, onProgress } = attempt
+  const { userId, isCurrent, client } = operation
+  const checkpoint = () => {
+    operation.assertCurrent()
+    if (!isWanted()) throw new Error('compose publish superseded')
+  }
+
+  let fingerprint = ''
+  let wasUncertain = false
+  let isStored = false
+  try {
+    fingerprint = await composePublishFingerprint(form, categories)
+    checkpoint()
+    if (memory.inFlight.has(fingerprint)) return { kind: 'sending' }
+    const doubt = await findDoubt(attempt, fingerprint)
+    checkpoint()
+    if (doubt) return doubt
+    wasUncertain = memory.uncertain.has(fingerprint)
+    if (form.collectionSource) await verifyCollectionComposeSource(form.collectionSource, client)
+
+    const created = await withUploads(
+      'post-images',
+      userId,
+      async ({ upload, send }) => {
+        const stamp = Date.now()
+        const uploads: UploadedImageRecord[] = []
+        for (const [index, photo] of form.imgs.entries()) {
+          const place = { index: index + 1, total: form.imgs.length }
+          onProgress(i18n.t('compose:publish.uploading', place))
+          uploads.push(await upload(photo, `${stamp}_${index}`))
+        }
+        onProgress(i18n.t('compose:publish.creating'))
+        isStored = await succeeds(rememberPostPublishUncertainty(userId, fingerprint, isCurrent))
+        memory.inFlight.add(fingerprint)
+        const postId = await send(createPost(attempt, uploads))
+        if (!postId || !isUuid(postId)) throw new Error('publish RPC returned an invalid post ID')
+        return { postId, uploads }
+      },
+      { client, checkpoint },
+    )
+    memory.uncertain.add(fingerprint)
+    const failed = await addToShelvesAndSale(attempt, created.postId)
+    track(AnalyticsEvents.postCreated, {
+      image_count: form.imgs.length,
+      video_count: form.vids.length,
+      tag_count: form.tags.length,
+      has_sale: form.saleOn && !failed.sale,
+      nsfw: form.nsfw,
+    })
+    refreshLists(attempt)
+    await settleDraft(attempt, fingerprint)
+    return { kind: 'published', ...created, failed }
+  } catch (error) {
+    if (isLostReply(error)) {
+      memory.uncertain.add(fingerprint)
+      refreshLists(attempt)
+      return { kind: 'unclear', error, isStored }
+    }
+    if (isStored && !wasUncertain) {
+      await succeeds(forgetPostPublishUncertainty(userId, fingerprint, isCurrent))
+    }
+    return { kind: 'failed', error }
+  } finally {
+    memory.inFlight.delete(fingerprint)
+  }
+}
+
+const succeeds = (task: Promise<unknown>): Promise<boolean> =>
+  task.then(
+    () => true,
+    () => false,
+  )
+
+/** Whether the member has to be asked first, since the same content may be published already. */
+async function findDoubt(
+  { operation: { userId, isCurrent }, memory, confirmed }: PublishAttempt,
+  fingerprint: string,
+): Promise<PublishOutcome | null> {
+  const isConfirmed = confirmed === fingerprint
+  let isReadable = true
+  try {
+    for (const known of await loadPostPublishUncertainties(userId)) memory.uncertain.add(known)
+  } catch (error) {
+    reportBackgroundFailure(error, 'compose uncertainty metadata unreadable')
+    isReadable = false
+    if (isConfirmed) {
+      await succeeds(repairPostPublishUncertainties(userId, [...memory.uncertain], isCurrent))
+    }
+  }
+  const isKnown = memory.uncertain.has(fingerprint)
+  if (isConfirmed || (isReadable && !isKnown)) return null
+  const isStored =
+    isKnown && (await succeeds(rememberPostPublishUncertainty(userId, fingerprint, isCurrent)))
+  return { kind: 'ask', fingerprint, isReadable: isReadable || isKnown, isStored }
+}
+
+function createPost(
+  { operation: { client }, form, categories }: PublishAttempt,
+  uploads: readonly UploadedImageRecord[],
+) {
+  const content = {
+    p_caption: form.caption.trim() || null,
+    p_post_type: 'photo',
+    p_categories: categories,
+    p_is_nsfw: form.nsfw,
+    p_profile_only: form.profileOnly,
+    p_images: postImageArgs(form.imgs, uploads),
+    p_tag_ids: form.tags.map(({ id }) => id),
+    p_videos: postVideoArgs(form.vids),
+    p_scale: form.scale,
+  }
+  return form.collectionSource
+    ? client.rpc('create_collection_post_with_media', {
+        ...content,
+        p_collection_item_id: form.collectionSource.collectionId,
+      })
+    : client.rpc('create_post_with_media', content)
+}
+
+/** The post is published whether these succeed or not; the member can do them again by hand. */
+async function addToShelvesAndSale(
+  { operation: { client }, form, onProgress }: PublishAttempt,
+  postId: string,
+): Promise<{ shelf: boolean; sale: boolean }> {
+  const failed = { shelf: false, sale: false }
+  if (form.shelfSel.length) {
+    onProgress(i18n.t('compose:publish.addingShelf'))
+    const { error } = await client
+      .from('post_shelf_items')
+      .insert(form.shelfSel.map((shelf_id) => ({ shelf_id, post_id: postId })))
+    failed.shelf = !!error && !isDuplicate(error)
+  }
+  if (form.saleOn) {
+    onProgress(i18n.t('compose:publish.markingSale'))
+    const { error } = await client.rpc('set_post_sale', {
+      p_post: postId,
+      p_for_sale: true,
+      p_price: Number(form.salePrice) || null,
+      p_negotiable: form.saleNeg,
+    })
+    failed.sale = !!error
+  }
+  return failed
+}
+
+function refreshLists({ operation, form }: PublishAttempt) {
+  void invalidatePostLists()
+  if (!form.collectionSource) return
+  const queryKey = ['collection-posts', operation.userId, form.collectionSource.collectionId]
+  void queryClient.invalidateQueries({ queryKey })
+}
+
+/**
+ * Removes the stored draft of what was just published. While anything of it is left, in a draft or
+ * in the form, its fingerprint stays remembered, so that it doesn't become a second post unasked.
+ */
+async function settleDraft(attempt: PublishAttempt, fingerprint: string): Promise<void> {
+  const { operation, isFormUnchanged } = attempt
+  const { userId, isCurrent } = operation
+  try {
+    const isGone = await withPostDraftWrite(userId, async () => {
+      const draft = await loadPostDraft(userId, true)
+      if (!draft) return true
+      if (!(await isPublishedDraft(attempt, draft)) || !isCurrent()) return false
+      await removePostDraft(userId, draft)
+      return true
+    })
+    if (isGone && isFormUnchanged()) {
+      await forgetPostPublishUncertainty(userId, fingerprint, isCurrent)
+    }
+  } catch (error) {
+    reportBackgroundFailure(error, 'compose clear matching draft failed（commit 後）')
+  }
+}
+
+/** Whether a draft is the one that the form came from, or holds the same. */
+async function isPublishedDraft(
+  { form, draftRecord }: PublishAttempt,
+  draft: PostDraft,
+): Promise<boolean> {
+  if (JSON.stringify(draft) === JSON.stringify(draftRecord)) return true
+  const saved = formFromDraft(draft.data)
+  if (saved.vidInput !== form.vidInput) return false
+  const [a, b] = await Promise.all([saved, form].map((each) => composePublishFingerprint(each)))
+  return a === b
+}

@@ -1,0 +1,139 @@
+import { Alert } from 'react-native'
+
+import { scheduleBadgeChecksAfterPost } from '@/lib/compose/badgeCheck'
+import { celebratePostSuccess } from '@/lib/compose/celebrations'
+import { isCollectionComposeSourceUnavailable } from '@/lib/compose/collectionHandoff'
+import { EMPTY_FORM, type ComposeFormData } from '@/lib/compose/composeForm'
+import type { PublishOutcome } from '@/lib/compose/publish'
+import type { AuthOperation } from '@/lib/core/authOperation'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { publicUrl } from '@/lib/core/images/imageAddresses'
+import { toast } from '@/lib/core/toast'
+import { buildCrossPostPayload } from '@/lib/post/crossPost'
+import { postWriteMessage } from '@/lib/post/postWrite'
+
+type Outcome<Kind extends PublishOutcome['kind']> = Extract<PublishOutcome, { kind: Kind }>
+
+/** The screen that an outcome is told on, and what has become of it since the post was sent. */
+export interface PublishScreen {
+  operation: AuthOperation
+  /** What was to be published. */
+  form: ComposeFormData
+  /** The screen is in front and shows the same form as then. */
+  isWanted: () => boolean
+  isFormUnchanged: () => boolean
+  /** No later attempt has been made. */
+  isNewest: boolean
+  change: (changes: Partial<ComposeFormData>) => void
+  /** Runs now, or as soon as the form is in front again. */
+  tellOverForm: (tell: () => void) => void
+  publishAgain: (confirmed: string) => void
+  /** Goes home, unless something else is waiting for the form; false then. */
+  leave: () => boolean
+  opensShareSheet: () => boolean
+}
+
+/** Tells the member how a publish ended, wherever they are by now. */
+export function tellOutcome(outcome: PublishOutcome, screen: PublishScreen): void {
+  switch (outcome.kind) {
+    case 'sending':
+      return toast(i18n.t('compose:publish.stillSending'), 'info')
+    case 'ask':
+      return askToPublishAgain(outcome, screen)
+    case 'published':
+      return tellPublished(outcome, screen)
+    case 'unclear':
+      reportBackgroundFailure(outcome.error, 'publish post outcome uncertain')
+      return screen.tellOverForm(() => Alert.alert(...uncertainText(outcome.isStored)))
+    case 'failed':
+      if (screen.isWanted()) return tellFailure(outcome.error, screen)
+      if (!screen.isNewest) return
+      screen.tellOverForm(() => toast(i18n.t('compose:publish.interruptedNotice'), 'info'))
+  }
+}
+
+const uncertainText = (isStored: boolean) =>
+  [
+    i18n.t('compose:publish.uncertainTitle'),
+    i18n.t(`compose:publish.${isStored ? 'uncertainBody' : 'uncertainPersistenceBody'}`),
+  ] as const
+
+function askToPublishAgain(
+  { fingerprint, isReadable, isStored }: Outcome<'ask'>,
+  { operation, isWanted, publishAgain }: PublishScreen,
+) {
+  if (!isWanted()) return
+  const [title, body] = isReadable
+    ? uncertainText(isStored)
+    : [i18n.t('compose:publish.unreadableTitle'), i18n.t('compose:publish.unreadableBody')]
+  Alert.alert(title, body, [
+    { text: i18n.t('common:action.cancel'), style: 'cancel' },
+    {
+      text: i18n.t(`compose:publish.${isReadable ? 'retryAfterCheck' : 'publishAnyway'}`),
+      onPress: () => {
+        if (operation.isCurrent() && isWanted()) publishAgain(fingerprint)
+      },
+    },
+  ])
+}
+
+function tellPublished(outcome: Outcome<'published'>, screen: PublishScreen) {
+  const isSeen = screen.isWanted()
+  const isCleared = screen.isFormUnchanged()
+  const problem = partialText(outcome.failed)
+  if (isCleared) screen.change(EMPTY_FORM)
+  if (!isSeen) {
+    const news = isCleared ? 'publishedInBackgroundCleared' : 'publishedInBackground'
+    return toast(problem ?? i18n.t(`compose:publish.${news}`), problem ? 'info' : 'success')
+  }
+  if (problem) Alert.alert(i18n.t('compose:publish.successTitle'), problem)
+  if (screen.leave() && !problem) celebrate(outcome, screen)
+}
+
+function partialText({ shelf, sale }: Outcome<'published'>['failed']): string | null {
+  if (!shelf && !sale) return null
+  const part = shelf && sale ? 'partialBoth' : shelf ? 'partialShelf' : 'partialSale'
+  return i18n.t(`compose:publish.${part}`)
+}
+
+function celebrate(
+  { postId, uploads }: Outcome<'published'>,
+  { operation, form, opensShareSheet }: PublishScreen,
+) {
+  const uri = form.imgs[0]?.uri
+  const firstImagePath = uploads[0]?.storage_path ?? null
+  const fallbackUri = firstImagePath && publicUrl('post-images', firstImagePath)
+  void celebratePostSuccess(operation.userId, {
+    thumb: uri ? { uri, fallbackUri } : null,
+    crossPost: buildCrossPostPayload({
+      postId,
+      caption: form.caption,
+      imageCount: uploads.length,
+      firstImagePath,
+      videoCount: form.vids.length,
+      nsfw: form.nsfw,
+    }),
+    openShareInstead: opensShareSheet(),
+  })
+  scheduleBadgeChecksAfterPost(operation.userId)
+}
+
+function tellFailure(error: unknown, { form, isWanted, change }: PublishScreen) {
+  reportBackgroundFailure(error, 'publish post failed')
+  if (!form.collectionSource || !isCollectionComposeSourceUnavailable(error)) {
+    const reason = postWriteMessage(error, 'publish')
+    return Alert.alert(i18n.t('compose:publish.failedTitle'), reason)
+  }
+  Alert.alert(
+    i18n.t('compose:collection.sourceUnavailableTitle'),
+    i18n.t('compose:collection.sourceUnavailableBody'),
+    [
+      { text: i18n.t('common:action.cancel'), style: 'cancel' },
+      {
+        text: i18n.t('compose:collection.removeSourceContinue'),
+        onPress: () => isWanted() && change({ collectionSource: null }),
+      },
+    ],
+  )
+}

@@ -1,0 +1,108 @@
+import { useFocusEffect, useRouter } from 'expo-router'
+import { useCallback, useRef, useState } from 'react'
+import { Alert, AppState } from 'react-native'
+
+import type { PostDraft } from '@/lib/compose/composeDraft'
+import type { ComposeForm } from '@/lib/compose/composeForm'
+import { publishPost, type PublishMemory } from '@/lib/compose/publish'
+import { tellOutcome } from '@/lib/compose/publishOutcome'
+import { useAuthOperation } from '@/lib/core/authOperation'
+import { i18n } from '@/lib/core/i18n'
+import { useLatestRef } from '@/lib/core/latestRef'
+
+/** Nobody sees an alert or a toast of an app in the background. */
+const whenAppIsInFront = () =>
+  new Promise<void>((resolve) => {
+    if (AppState.currentState !== 'background') return resolve()
+    const subscription = AppState.addEventListener('change', (state) => {
+      if (state !== 'active') return
+      subscription.remove()
+      resolve()
+    })
+  })
+
+interface PublishOptions {
+  uid: string | undefined
+  composeForm: ComposeForm
+  memory: PublishMemory
+  /** An item of the collection is on its way into the form. */
+  isTakingItem: boolean
+  opensShareSheet: boolean
+}
+
+/** Publishes the form, and tells every outcome: on the screen, or when the member is back. */
+export function usePublishing(options: PublishOptions) {
+  const { uid, composeForm, memory } = options
+  const { watch } = composeForm
+  const router = useRouter()
+  const operationFor = useAuthOperation('member')
+  const latest = useLatestRef(options)
+  /** The newest attempt; it blocks the form until it ends or the member leaves. */
+  const attempt = useRef<{ isWatched: boolean } | null>(null)
+  const untold = useRef<(() => void)[]>([])
+  /** Null while the form is free. */
+  const [progress, setProgress] = useState<string | null>(null)
+
+  useFocusEffect(
+    useCallback(() => {
+      for (const tell of untold.current.splice(0)) tell()
+      return () => {
+        if (attempt.current) attempt.current.isWatched = false
+        setProgress(null)
+      }
+    }, []),
+  )
+
+  async function submit(confirmed?: string) {
+    const { form, media, labels } = latest.current.composeForm
+    if (latest.current.isTakingItem || attempt.current?.isWatched || media.blockIfPicking()) return
+    if (!form.imgs.length) {
+      const title = i18n.t('compose:publish.needImageTitle')
+      return Alert.alert(title, i18n.t('compose:publish.needImageBody'))
+    }
+    if (!media.ensureAllDecided()) return
+    const operation = operationFor(uid)
+    if (!operation) return
+
+    const current = { isWatched: true }
+    attempt.current = current
+    setProgress('')
+    const isWanted = watch.captureFormGuard(uid)
+    const isFormUnchanged = watch.watchContent(uid)
+    const outcome = await publishPost({
+      operation,
+      form,
+      draftRecord: watch.draftRecord() as PostDraft | null,
+      categories: labels.submittedCats(),
+      memory,
+      confirmed,
+      isWanted,
+      isFormUnchanged,
+      onProgress: (text) => current.isWatched && setProgress(text),
+    })
+    await whenAppIsInFront()
+    if (current.isWatched) setProgress(null)
+    current.isWatched = false
+    // Another member has no business with it.
+    if (!operation.isCurrent()) return
+
+    tellOutcome(outcome, {
+      operation,
+      form,
+      isWanted,
+      isFormUnchanged,
+      isNewest: attempt.current === current,
+      change: composeForm.change,
+      tellOverForm: (tell) => (watch.isInFront() ? tell() : void untold.current.push(tell)),
+      publishAgain: (fingerprint) => void submit(fingerprint),
+      leave: () => {
+        if (latest.current.isTakingItem) return false
+        router.replace('/(tabs)')
+        return true
+      },
+      opensShareSheet: () => latest.current.opensShareSheet,
+    })
+  }
+
+  return { submit: () => void submit(), isPublishing: progress !== null, progress }
+}

@@ -1,0 +1,57 @@
+import { randomUUID } from 'expo-crypto'
+import { File, Paths } from 'expo-file-system'
+import * as Sharing from 'expo-sharing'
+import { Image } from 'react-native'
+
+import { planIncomingShare, type SharedItem } from '@/lib/compose/incomingShare'
+import { queueShareHandoff, type ShareHandoffValue } from '@/lib/compose/shareHandoff'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { CAPTION_MAX } from '@/lib/post/postLabels'
+import { MAX_IMAGES, MAX_VIDEOS } from '@/lib/post/postMedia'
+
+const MEASURE_TIMEOUT_MS = 8000
+const LIMITS = { maxImages: MAX_IMAGES, maxVideos: MAX_VIDEOS, maxTextLength: CAPTION_MAX }
+
+function readItems(): SharedItem[] {
+  try {
+    const items = Sharing.getSharedPayloads()
+    Sharing.clearSharedPayloads()
+    return items
+  } catch (error) {
+    reportBackgroundFailure(error, 'share-incoming read failed')
+    return []
+  }
+}
+
+type SharedPhoto = ShareHandoffValue['images'][number]
+
+/**
+ * Copies a shared photo to the app's cache, since the other app may take it back at any time. The
+ * copy's name is the app's own: the one that comes with a share could lead to any other file.
+ */
+async function takePhoto(address: string): Promise<SharedPhoto | null> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  try {
+    const copy = new File(Paths.cache, `shared_${randomUUID()}.jpg`)
+    await new File(address).copy(copy)
+    const size = await new Promise<{ width: number; height: number }>((resolve, reject) => {
+      timer = setTimeout(() => reject(new Error('timeout')), MEASURE_TIMEOUT_MS)
+      Image.getSize(copy.uri, (width, height) => resolve({ width, height }), reject)
+    })
+    return size.width > 0 && size.height > 0 ? { uri: copy.uri, ...size, assetId: address } : null
+  } catch {
+    return null
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** Makes what another app shared ready for the compose form; false when nothing of it can be used. */
+export async function receiveShare(uid: string): Promise<boolean> {
+  const { imageUris, ...plan } = planIncomingShare(readItems(), LIMITS)
+  const photos = await Promise.all(imageUris.map(takePhoto))
+  const images = photos.filter((photo) => photo !== null)
+  if (!images.length && !plan.videos.length && !plan.text) return false
+  queueShareHandoff(uid, { ...plan, images, failedImages: photos.length - images.length })
+  return true
+}

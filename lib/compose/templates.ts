@@ -1,0 +1,203 @@
+import { useMutation, useQuery } from '@tanstack/react-query'
+
+import {
+  MAX_TEMPLATES,
+  planReorder,
+  type MoveDirection,
+  type PostTemplateFields,
+} from '@/lib/compose/templateRules'
+import { useAuthOperation, type AuthOperation } from '@/lib/core/authOperation'
+import { sessionNeedsSecondFactor } from '@/lib/core/authSession'
+import type { Tables } from '@/lib/core/database.types'
+import { i18n } from '@/lib/core/i18n'
+import { scaleLabel } from '@/lib/core/optionLabels'
+import { queryClient } from '@/lib/core/queryClient'
+import { isDuplicate } from '@/lib/core/refusals'
+import { getGuestMode, useGuestMode, useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+export type PostTemplateRecord = Tables<'post_templates'>
+
+const COLUMNS =
+  'id, owner_id, name, categories, scale, caption, is_nsfw, profile_only, shelf_ids, sort_order, created_at'
+/** More than a member can have, should the limit ever have been passed. */
+const MAX_READ = MAX_TEMPLATES + 20
+
+export const postTemplatesKey = (uid: string | undefined) => ['post-templates', uid]
+
+async function fetchTemplates(uid: string): Promise<PostTemplateRecord[]> {
+  if (getGuestMode().memberUid !== uid) throw new Error('Member session required')
+  if (sessionNeedsSecondFactor(useSessionStore.getState().session)) {
+    throw new Error('Second factor required')
+  }
+  const { data } = await supabase
+    .from('post_templates')
+    .select(COLUMNS)
+    .eq('owner_id', uid)
+    .order('sort_order')
+    .order('created_at')
+    .order('id')
+    .limit(MAX_READ)
+    .throwOnError()
+  return data
+}
+
+interface SaveRequest {
+  name: string
+  fields: PostTemplateFields
+  confirmOverwrite: (name: string) => Promise<boolean>
+}
+
+/** `changed`: another device renamed or deleted the template meanwhile. */
+export type SaveOutcome = 'created' | 'overwritten' | 'limit' | 'changed' | 'cancelled'
+export type RenameOutcome = 'ok' | 'changed' | 'duplicate'
+
+/** Writes to the member's own template; false when no row fits any more. */
+async function update(
+  { client, userId }: AuthOperation,
+  values: Partial<PostTemplateFields & { name: string }>,
+  match: { id: string; name?: string },
+): Promise<boolean> {
+  const { data } = await client
+    .from('post_templates')
+    .update(values)
+    .match({ ...match, owner_id: userId })
+    .select('id')
+    .throwOnError()
+  return data.length > 0
+}
+
+/** Saves a template under a name; one of that name is replaced once the member agreed. */
+export async function saveTemplate(
+  operation: AuthOperation,
+  { name, fields, confirmOverwrite }: SaveRequest,
+): Promise<SaveOutcome> {
+  const { client, userId, assertCurrent } = operation
+  const overwrite = async (id: string): Promise<SaveOutcome> => {
+    if (!(await confirmOverwrite(name))) return 'cancelled'
+    assertCurrent()
+    return (await update(operation, fields, { id, name })) ? 'overwritten' : 'changed'
+  }
+
+  const { data: rows } = await client
+    .from('post_templates')
+    .select('id, name, sort_order')
+    .eq('owner_id', userId)
+    .limit(MAX_READ)
+    .throwOnError()
+  const namesake = rows.find((row) => row.name === name)
+  if (namesake) return overwrite(namesake.id)
+  if (rows.length >= MAX_TEMPLATES) return 'limit'
+
+  const sort_order = Math.max(-1, ...rows.map((row) => row.sort_order)) + 1
+  const { error } = await client
+    .from('post_templates')
+    .insert({ ...fields, owner_id: userId, name, sort_order })
+  if (!error) return 'created'
+  if (!isDuplicate(error)) throw error
+
+  // Another device made one of that name meanwhile, or the phone sent this one twice.
+  assertCurrent()
+  const { data: made } = await client
+    .from('post_templates')
+    .select(COLUMNS)
+    .match({ owner_id: userId, name })
+    .maybeSingle()
+    .throwOnError()
+  if (!made) return 'changed'
+  return holds(made, fields) ? 'created' : overwrite(made.id)
+}
+
+const holds = (template: PostTemplateRecord, fields: PostTemplateFields) =>
+  Object.entries(fields).every(
+    ([field, value]) =>
+      JSON.stringify(template[field as keyof PostTemplateFields]) === JSON.stringify(value),
+  )
+
+async function renameTemplate(
+  operation: AuthOperation,
+  { id, name }: { id: string; name: string },
+): Promise<RenameOutcome> {
+  try {
+    return (await update(operation, { name }, { id })) ? 'ok' : 'changed'
+  } catch (error) {
+    if (isDuplicate(error)) return 'duplicate'
+    throw error
+  }
+}
+
+async function removeTemplate({ client, userId }: AuthOperation, id: string): Promise<void> {
+  await client.from('post_templates').delete().match({ id, owner_id: userId }).throwOnError()
+}
+
+interface Move {
+  list: readonly PostTemplateRecord[]
+  index: number
+  direction: MoveDirection
+}
+
+async function moveTemplate({ client, userId }: AuthOperation, move: Move): Promise<void> {
+  for (const { id, sort_order } of planReorder(move.list, move.index, move.direction)) {
+    await client
+      .from('post_templates')
+      .update({ sort_order })
+      .match({ id, owner_id: userId })
+      .throwOnError()
+  }
+}
+
+/** The member's templates and what can be done with them. */
+export function usePostTemplates() {
+  const { memberUid } = useGuestMode()
+  const { data, isError, refetch } = useQuery({
+    queryKey: postTemplatesKey(memberUid),
+    queryFn: () => fetchTemplates(memberUid!),
+    enabled: !!memberUid,
+  })
+  return {
+    templates: memberUid ? data : undefined,
+    /** There is nothing to show, since the first read failed. */
+    templatesError: !!memberUid && isError && !data,
+    reloadTemplates: refetch,
+  }
+}
+
+/** One of the changes below, for the signed-in member. */
+function useTemplateChange<Request, Outcome>(
+  change: (operation: AuthOperation, request: Request) => Promise<Outcome>,
+) {
+  const { memberUid } = useGuestMode()
+  const operationFor = useAuthOperation('member')
+  return useMutation({
+    mutationFn: async (request: Request) => {
+      const operation = operationFor(memberUid)
+      if (!operation) throw new Error('Member session required')
+      return change(operation, request)
+    },
+    networkMode: 'always',
+    onSettled: () => queryClient.invalidateQueries({ queryKey: postTemplatesKey(memberUid) }),
+  })
+}
+
+export const useSaveTemplate = () => useTemplateChange(saveTemplate)
+export const useRenameTemplate = () => useTemplateChange(renameTemplate)
+export const useRemoveTemplate = () => useTemplateChange(removeTemplate)
+export const useMoveTemplate = () => useTemplateChange(moveTemplate)
+
+/** What a template holds, in one line. */
+export function templateSummary(fields: PostTemplateFields): string {
+  const { categories, scale, caption, is_nsfw, profile_only, shelf_ids } = fields
+  const characters = Array.from(caption?.trim() ?? '').length
+  const parts = [
+    categories.length &&
+      i18n.t('compose:template.summary.categories', { count: categories.length }),
+    scale && scaleLabel(scale),
+    characters && i18n.t('compose:template.summary.caption', { count: characters }),
+    is_nsfw && i18n.t('compose:template.summary.nsfw'),
+    profile_only && i18n.t('compose:template.summary.profileOnly'),
+    shelf_ids.length && i18n.t('compose:template.summary.shelves', { count: shelf_ids.length }),
+  ].filter(Boolean)
+  return (
+    parts.join(i18n.t('compose:template.summary.sep')) || i18n.t('compose:template.summary.none')
+  )
+}
