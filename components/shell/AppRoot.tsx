@@ -6,6 +6,7 @@ import { View } from 'react-native'
 import { CelebrationHost } from '@/components/compose/CelebrationHost'
 import { AlertSheetHost } from '@/components/shell/AlertSheetHost'
 import { Spinner } from '@/components/core/Spinner'
+import { CrossPostSheetHost } from '@/components/post/CrossPostSheet'
 import { ToastHost } from '@/components/shell/ToastHost'
 import { AppProviders } from '@/components/shell/AppProviders'
 import { BootErrorScreen } from '@/components/shell/BootErrorScreen'
@@ -55,7 +56,7 @@ export function AppRoot() {
       <AlertSheetHost />
       <PublicAuthDialog />
       <CelebrationHost />
-      {/* Sharing to other platforms. */}
+      <CrossPostSheetHost />
       {!isLanguageLoaded && (
         <View className="absolute inset-0">
           <StartSpinner />

@@ -3,22 +3,74 @@ import { useEffect, useRef, useState } from 'react'
 import { create } from 'zustand'
 
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import type { CrossPostPayload, CrossPostSurface } from '@/lib/post/crossPost'
+import type { ToastType } from '@/lib/core/toast'
+import {
+  runCrossPostAction,
+  type CrossPostPayload,
+  type CrossPostSurface,
+  type CrossPostTarget,
+} from '@/lib/post/crossPost'
 
+/** A post that is offered to other platforms, and what became of it so far. */
 interface CrossPostSheetState {
+  /** Tells one showing from the next, even of the same post. */
+  showing: number
   payload: CrossPostPayload
   surface: CrossPostSurface
+  tried: readonly CrossPostTarget[]
+  status: { message: string; kind: ToastType } | null
+  busy: boolean
 }
 
-/** The post that the sheet offers to other platforms; null while it is closed. */
+let showings = 0
+
+/** What the sheet shows; null while it is closed. */
 export const useCrossPostSheet = create<{ shown: CrossPostSheetState | null }>(() => ({
   shown: null,
 }))
 
-export const openCrossPostSheet = (payload: CrossPostPayload, surface: CrossPostSurface): void =>
-  useCrossPostSheet.setState({ shown: { payload, surface } })
+const getShown = () => useCrossPostSheet.getState().shown
+
+export function openCrossPostSheet(payload: CrossPostPayload, surface: CrossPostSurface): void {
+  const shown = getShown()
+  if (shown?.payload.postId === payload.postId && shown.surface === surface) {
+    return useCrossPostSheet.setState({ shown: { ...shown, payload } })
+  }
+  const fresh = { showing: ++showings, tried: [], status: null, busy: false }
+  useCrossPostSheet.setState({ shown: { ...fresh, payload, surface } })
+  track(AnalyticsEvents.crossPostSheetShown, { surface })
+}
 
 export const closeCrossPostSheet = (): void => useCrossPostSheet.setState({ shown: null })
+
+/** The member closes the sheet. */
+export function dismissCrossPostSheet(): void {
+  const shown = getShown()
+  if (shown && !shown.tried.length) {
+    track(AnalyticsEvents.crossPostSheetDismissed, { surface: shown.surface })
+  }
+  closeCrossPostSheet()
+}
+
+/** Takes the post to one of the platforms, one at a time; the sheet stays open for the next. */
+export async function crossPostFromSheet(target: CrossPostTarget): Promise<void> {
+  const before = getShown()
+  if (!before || before.busy) return
+  const update = (change: Partial<CrossPostSheetState>) => {
+    const shown = getShown()
+    // What comes late belongs to a post that is no longer shown.
+    if (shown?.showing === before.showing) {
+      useCrossPostSheet.setState({ shown: { ...shown, ...change } })
+    }
+  }
+  const { payload, surface, tried, status } = before
+  update({ busy: true, status: null, tried: [...new Set([...tried, target])] })
+  const hasRun = await runCrossPostAction(target, payload, surface, {
+    notify: (message, kind) => update({ status: { message, kind } }),
+  })
+  // Refused while another one was on its way, it leaves no trace.
+  update(hasRun ? { busy: false } : { busy: false, tried, status })
+}
 
 const crossPostAfterPublishKey = (uid: string) => `crossPost.afterPublish:${uid}`
 
