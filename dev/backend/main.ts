@@ -52,11 +52,28 @@ async function main(): Promise<void> {
         ? await Database.open({ snapshot: await snapshotOf({ seeded, secret: SECRET }) })
         : await openKept({ reset: values.reset, seeded, secret: SECRET })
   const server = await startServer({ db, secret: SECRET, port, isOpen: values.sql !== undefined })
+  if (values.sql === undefined) await moveAddresses(db, server.backend.baseUrl)
   endWith(async () => {
     await server.close()
     await db.close()
   })
   await announce(server.port)
+}
+
+/** Pictures of the house are stored with whole addresses, which follow the backend to its port. */
+async function moveAddresses(db: Database, baseUrl: string): Promise<void> {
+  await db.asOwner(async (tx) => {
+    for (const [table, column] of [
+      ['catalog_items', 'official_image_url'],
+      ['announcements', 'image_url'],
+    ]) {
+      await tx.query(
+        `update public.${table} set ${column} = regexp_replace(${column}, '^http://127.0.0.1:\\d+', $1)
+         where ${column} like 'http://127.0.0.1:%' and not starts_with(${column}, $1 || '/')`,
+        [baseUrl],
+      )
+    }
+  })
 }
 
 async function announce(port: number): Promise<void> {

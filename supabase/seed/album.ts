@@ -7,6 +7,10 @@ import { idOfMember } from './members'
 import { idOf } from './rows'
 import { saveFile } from './storedFiles'
 
+const HOUSE_BUCKET = 'house-images'
+// The backend puts its own address in place of this one when it starts.
+const HOUSE_ADDRESS = `http://127.0.0.1:54321/storage/v1/object/public/${HOUSE_BUCKET}`
+
 /** Puts the photos that rows name into storage, once the rows are written. */
 export class Album {
   private readonly prints: { bucket: string; path: string; bytes: Buffer }[] = []
@@ -19,7 +23,15 @@ export class Album {
     return { path, ...sizeOf(bytes) }
   }
 
+  /** The address of a photo that the house publishes for everybody. */
+  addPublic(photo: string): string {
+    return `${HOUSE_ADDRESS}/${this.add(HOUSE_BUCKET, 'tandrelix', photo).path}`
+  }
+
   async store(tx: Queries): Promise<void> {
+    await tx.query('insert into storage.buckets (id, name, public) values ($1, $1, true)', [
+      HOUSE_BUCKET,
+    ])
     for (const { bucket, path, bytes } of this.prints) {
       await saveFile(tx, bucket, path, bytes)
       // The photos are small enough to be their own thumbnails.

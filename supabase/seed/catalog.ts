@@ -1,5 +1,6 @@
 import type { Queries } from '../../dev/backend/database'
 
+import type { Album } from './album'
 import { idOfMember } from './members'
 import { daysAgo, idOf, insertRows } from './rows'
 
@@ -355,7 +356,7 @@ export const PRODUCTS: Record<string, Product> = {
 
 export const idOfProduct = (key: string): string => idOf('product', key)
 
-export async function seedCatalog(tx: Queries): Promise<void> {
+export async function seedCatalog(tx: Queries, album: Album): Promise<void> {
   const rows = Object.entries(PRODUCTS).map(([key, product], i) => ({
     id: idOfProduct(key),
     category: product.category,
@@ -367,6 +368,8 @@ export async function seedCatalog(tx: Queries): Promise<void> {
     msrp: product.price,
     release_year: product.year,
     scale: product.scale ?? null,
+    // The makers of the others have published no picture yet.
+    official_image_url: i % 4 ? album.addPublic(product.photo) : null,
     note: product.note ?? null,
     status: 'approved',
     submitted_by: idOfMember(product.by),

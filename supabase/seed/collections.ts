@@ -4,8 +4,10 @@ import type { Album } from './album'
 import { idOfProduct, PRODUCTS } from './catalog'
 import { idOfMember } from './members'
 import { PEOPLE } from './people'
+import { postOf } from './posts'
 import { randomFrom } from './random'
 import { daysAgo, idOf, insertRows } from './rows'
+import { KEEPSAKES } from './texts/keepsakes'
 
 interface Piece {
   status: 'owned' | 'preordered' | 'wanted' | 'for_sale'
@@ -99,7 +101,18 @@ const MIKAS: Piece[] = [
     channel: '月見堂官網',
     photo: 'girl-ivory-shelf',
   },
+  ...KEEPSAKES.map(([name, brand, price, channel]): Piece => ({
+    status: 'owned',
+    name,
+    brand,
+    box: '無外盒',
+    price,
+    channel,
+  })),
 ]
+
+/** Posts that mika made from pieces of the collection: words of the text, and the product. */
+const SHOWN = { 早上八點十分: 'sora', 小羽到貨: 'kohane', '麻糬又把她推下去了。': 'mochi' }
 
 const BOXES = ['全新未拆', '已拆封', '已拆封', '二手良好', '盒損'] as const
 
@@ -118,11 +131,14 @@ function piecesOf(name: string, categories: string[]): Piece[] {
   })
 }
 
+export const idOfPiece = (owner: string, thing: string): string =>
+  idOf('piece', `${owner} ${thing}`)
+
 export async function seedCollections(tx: Queries, album: Album): Promise<void> {
   const pieces = PEOPLE.flatMap(({ name, categories, memberForDays }) =>
     (name === 'mika' ? MIKAS : piecesOf(name, categories)).map((piece, i, all) => ({
       ...piece,
-      id: idOf('piece', `${name} ${i}`),
+      id: idOfPiece(name, piece.product ?? piece.name!),
       owner: name,
       created_at: daysAgo((memberForDays * 0.8 * (i + 1)) / all.length),
     })),
@@ -153,6 +169,14 @@ export async function seedCollections(tx: Queries, album: Album): Promise<void> 
       purchase_price: piece.price ?? null,
       purchase_channel: piece.channel ?? null,
       note: piece.note ?? null,
+    })),
+  )
+  await insertRows(
+    tx,
+    'private.collection_item_posts',
+    Object.entries(SHOWN).map(([words, product]) => ({
+      post_id: postOf('mika', words).id,
+      collection_item_id: idOfPiece('mika', product),
     })),
   )
 }

@@ -2,6 +2,7 @@ import type { Queries } from '../../dev/backend/database'
 
 import type { Album } from './album'
 import { idOfProduct, PRODUCTS } from './catalog'
+import { idOfPiece } from './collections'
 import { idOfMember } from './members'
 import { randomFrom } from './random'
 import { daysAgo, idOf, insertRows } from './rows'
@@ -78,6 +79,9 @@ async function seedListings(tx: Queries, album: Album) {
       custom_name: listing.name ?? null,
       scale: listing.scale ?? null,
       group_id: listing.batch ? idOf('batch', listing.batch) : null,
+      collection_item_id: listing.isFromCollection
+        ? idOfPiece(listing.seller, listing.product!)
+        : null,
       price: listing.price,
       negotiable: listing.negotiable ?? false,
       authenticity: listing.authenticity ?? 'official',

@@ -51,6 +51,18 @@ test('the feed shows posts whose pictures and thumbnails load', async () => {
   }
 })
 
+test('official pictures of products load, whatever port the backend took', async () => {
+  const { data: products } = await mika
+    .from('catalog_items')
+    .select('official_image_url')
+    .not('official_image_url', 'is', null)
+    .throwOnError()
+  expect(products.length).toBeGreaterThan(10)
+  for (const { official_image_url: address } of products) {
+    expect([address, (await fetch(address!)).status]).toEqual([address, 200])
+  }
+})
+
 test('counters agree with the rows they count', async () => {
   const operator = backend.operator()
   const { data: posts } = await operator

@@ -17,7 +17,7 @@ export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
   await db.asOwner(async (tx) => {
     const album = new Album()
     await seedAccounts(tx, album)
-    await seedCatalog(tx)
+    await seedCatalog(tx, album)
     await seedPosts(tx, album)
     await seedCollections(tx, album)
     await seedMarket(tx, album)

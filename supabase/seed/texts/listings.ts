@@ -22,6 +22,7 @@ export interface ListingText {
   /** Where to meet; without it the thing goes by convenience store. */
   meetup?: string
   batch?: string
+  isFromCollection?: boolean
   isSponsored?: boolean
 }
 
@@ -62,6 +63,7 @@ export const LISTINGS: ListingText[] = [
   {
     key: 'mika-winter',
     seller: 'mika',
+    isFromCollection: true,
     product: 'soraWinter',
     price: 2200,
     text: '拆檢後展示兩個月，無日曬。圍巾件有原廠輕微溢色，照片第二張看得到。附防塵袋。',
