@@ -14,7 +14,7 @@ import {
   sendReport,
   type ReportReason,
   type ReportTargetType,
-} from '@/lib/core/reports'
+} from '@/lib/core/memberReports'
 import { getGuestMode, useGuestMode } from '@/lib/core/session'
 import { toast } from '@/lib/core/toast'
 

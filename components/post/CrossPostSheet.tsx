@@ -3,7 +3,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Icon, type IconName } from '@/components/core/Icon'
 import { Sheet } from '@/components/core/Sheet'
-import { useLastValue } from '@/lib/core/lastValue'
+import { useShownValue } from '@/lib/core/shownValue'
 import { getCrossPostTargets, type CrossPostTarget } from '@/lib/post/crossPost'
 import {
   crossPostFromSheet,
@@ -24,7 +24,7 @@ const LOOKS = {
 export function CrossPostSheetHost() {
   const { t } = useTranslation('share')
   const shown = useCrossPostSheet((state) => state.shown)
-  const last = useLastValue(shown)
+  const last = useShownValue(shown)
   const targets = last ? getCrossPostTargets(last.payload) : []
   // The picture in place of the link comes last, and quieter.
   const isPhoto = (target: CrossPostTarget) => Number(target === 'facebookPhoto')

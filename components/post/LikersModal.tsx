@@ -8,7 +8,7 @@ import { ListRow } from '@/components/core/ListRow'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import { SheetRows } from '@/components/core/lists/SheetRows'
-import { useLastValue } from '@/lib/core/lastValue'
+import { useShownValue } from '@/lib/core/shownValue'
 import { useGuestMode } from '@/lib/core/session'
 import { LIKERS_MAX, useLikers, type Liker } from '@/lib/post/likers'
 import { useGuardedPush } from '@/lib/core/guardedPush'
@@ -24,7 +24,7 @@ export function LikersModal({ postId, onClose }: LikersModalProps) {
   const { t } = useTranslation('post')
   const { isMemberReady } = useGuestMode()
   const push = useGuardedPush()
-  const shownId = useLastValue(postId)
+  const shownId = useShownValue(postId)
   if (!isMemberReady) return null
 
   const openProfile = (id: string) => {

@@ -6,7 +6,7 @@ import { CroppedImage } from '@/components/core/CroppedImage'
 import { HashChip } from '@/components/post/HashChip'
 import { labelOf } from '@/lib/core/categoryStore'
 import { useLiveText } from '@/lib/core/liveText'
-import { frameRatioOf } from '@/lib/core/media/carouselMedia'
+import { postFrameRatio } from '@/lib/core/images/crop'
 import { useContentWidth } from '@/lib/core/wideWindow'
 import type { PostEditForm } from '@/lib/post/postEdit'
 
@@ -21,7 +21,7 @@ export function PostPreview({ form }: { form: PostEditForm }) {
   const width = useContentWidth() - AROUND
   const { imgs } = form.media
   const { caption, cats, tags } = form.labels
-  const ratio = frameRatioOf(imgs[0])
+  const ratio = postFrameRatio(imgs)
   return (
     <Card className="">
       {imgs.length ? (

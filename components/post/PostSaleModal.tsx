@@ -6,7 +6,7 @@ import { Button } from '@/components/core/Button'
 import { PriceField } from '@/components/core/PriceField'
 import { Sheet } from '@/components/core/Sheet'
 import { SwitchRow } from '@/components/core/SwitchRow'
-import { useLastValue } from '@/lib/core/lastValue'
+import { useShownValue } from '@/lib/core/shownValue'
 import { useGuestMode } from '@/lib/core/session'
 import type { PostRecord } from '@/lib/post/postRecords'
 import { digitsOf, useSavePostSale, type SaleForm } from '@/lib/post/postSale'
@@ -23,7 +23,7 @@ interface PostSaleModalProps {
 export function PostSaleModal({ post, onClose }: PostSaleModalProps) {
   const { t } = useTranslation('listing')
   const { isMemberReady } = useGuestMode()
-  const shown = useLastValue(post)
+  const shown = useShownValue(post)
   if (!isMemberReady) return null
   return (
     <Sheet visible={!!post} onClose={onClose} title={t('postSale.modalTitle')} action={null}>

@@ -6,7 +6,7 @@ import { Sheet } from '@/components/core/Sheet'
 import { ShareTargets } from '@/components/post/ShareTargets'
 import { ShareToConversations } from '@/components/post/ShareToConversations'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { useLastValue } from '@/lib/core/lastValue'
+import { useShownValue } from '@/lib/core/shownValue'
 import { useGuestMode } from '@/lib/core/session'
 import type { SharePostPayload } from '@/lib/post/postShare'
 
@@ -20,7 +20,7 @@ interface SharePostModalProps {
 export function SharePostModal({ payload, onClose }: SharePostModalProps) {
   const { t } = useTranslation('share')
   const { isMemberReady } = useGuestMode()
-  const shown = useLastValue(payload)
+  const shown = useShownValue(payload)
 
   const openedId = isMemberReady ? payload?.postId : undefined
   useEffect(() => {

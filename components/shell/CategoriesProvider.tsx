@@ -12,8 +12,6 @@ import {
 } from '@/lib/core/categoryStore'
 import { supabase } from '@/lib/core/supabase'
 
-export { getCategories, hexOf, labelOf, useCategories } from '@/lib/core/categoryStore'
-
 const CACHE_KEY = '@categories_cache'
 
 async function fetchRows(): Promise<CategoryRecord[] | null> {

@@ -20,7 +20,6 @@ import { toast } from '@/lib/core/toast'
 import { Row, Section } from './Section'
 
 const MAX_PHOTOS = 6
-const METHODS = PAYMENT_METHODS.map(({ value }) => value)
 const nothing = () => {}
 
 /** A small form out of all that forms are made of; it submits nothing. */
@@ -68,7 +67,7 @@ export function Forms() {
         />
         <ManyChips
           label="付款方式（可複選）"
-          options={METHODS}
+          options={PAYMENT_METHODS}
           labelOf={paymentMethodLabel}
           values={methods}
           onChange={setMethods}

@@ -55,60 +55,40 @@ export const SCALES = [
 /** Box conditions of a collection item; all but the first mean that the item was opened. */
 export const BOX_CONDITIONS = ['全新未拆', '已拆封', '二手良好', '盒損', '無外盒'] as const
 
-export const OPENED_STATES = [
-  { value: 'sealed', label: '未拆封' },
-  { value: 'opened_unused', label: '已拆封未使用' },
-  { value: 'used', label: '已使用' },
+// Codes, named by lib/core/optionLabels.ts.
+
+export const OPENED_STATES = ['sealed', 'opened_unused', 'used'] as const
+
+export const BOX_STATES = ['intact', 'minor_wear', 'damaged', 'no_box'] as const
+
+/** What counts against an item. */
+export const DEFECTS = [
+  'missing_parts',
+  'loose_joints',
+  'broken_pegs',
+  'repaint_repair',
+  'modified',
+  'yellowing',
+  'sticky',
 ] as const
 
-export const BOX_STATES = [
-  { value: 'intact', label: '盒完整' },
-  { value: 'minor_wear', label: '盒微損' },
-  { value: 'damaged', label: '盒損' },
-  { value: 'no_box', label: '無外盒' },
-] as const
+/** What a seller may disclose. */
+export const DISCLOSURES = [...DEFECTS, 'bonus_included', 'unchecked_sealed'] as const
 
-/** What a seller may disclose; `defect` marks what counts against the item. */
-export const DISCLOSURES = [
-  { value: 'missing_parts', label: '缺件', defect: true },
-  { value: 'loose_joints', label: '鬆關節', defect: true },
-  { value: 'broken_pegs', label: '斷樁／裂痕', defect: true },
-  { value: 'repaint_repair', label: '補漆／黏修', defect: true },
-  { value: 'modified', label: '改造', defect: true },
-  { value: 'yellowing', label: '泛黃／變色', defect: true },
-  { value: 'sticky', label: '出油／黏手', defect: true },
-  { value: 'bonus_included', label: '附特典／限定贈品', defect: false },
-  { value: 'unchecked_sealed', label: '未拆未檢查', defect: false },
-] as const
+export const AUTHENTICITY_OPTIONS = ['official', 'third_party', 'gk'] as const
 
-export const AUTHENTICITY_OPTIONS = [
-  { value: 'official', label: '正版' },
-  { value: 'third_party', label: '副廠' },
-  { value: 'gk', label: 'GK' },
-] as const
-
-export const COLLECTION_TABS = [
-  { value: 'owned', label: '已有' },
-  { value: 'preordered', label: '已預購' },
-  { value: 'wanted', label: '想要' },
-  { value: 'for_sale', label: '想出讓' },
-] as const
+export const COLLECTION_TABS = ['owned', 'preordered', 'wanted', 'for_sale'] as const
 
 export const PAYMENT_METHODS = [
-  { value: 'bank_transfer', label: '匯款後寄出' },
-  { value: 'seven_eleven_pay', label: '7-11 賣貨便' },
-  { value: 'family_mart_pay', label: '全家好賣+' },
-  { value: 'meetup', label: '面交' },
-  { value: 'cod', label: '貨到付款' },
+  'bank_transfer',
+  'seven_eleven_pay',
+  'family_mart_pay',
+  'meetup',
+  'cod',
 ] as const
 
 /** Minutes by which a late bid extends an auction. */
-export const ANTI_SNIPE_OPTIONS = [
-  { value: 0, label: '不延長' },
-  { value: 3, label: '延 3 分' },
-  { value: 5, label: '延 5 分' },
-  { value: 10, label: '延 10 分' },
-] as const
+export const ANTI_SNIPE_OPTIONS = [0, 3, 5, 10] as const
 
 export const GROUP_ORDER_MAX_ITEMS = 10
 export const AUCTION_MAX_IMAGES = 6

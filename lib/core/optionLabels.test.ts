@@ -32,11 +32,11 @@ test('English names every stored word and code', async () => {
   const labels = [
     ...TW_COUNTIES.map(countyLabel),
     ...BOX_CONDITIONS.map(boxConditionLabel),
-    ...OPENED_STATES.map(({ value }) => tradeOptionLabel('openedState', value)),
-    ...BOX_STATES.map(({ value }) => tradeOptionLabel('boxState', value)),
-    ...DISCLOSURES.map(({ value }) => tradeOptionLabel('disclosure', value)),
-    ...AUTHENTICITY_OPTIONS.map(({ value }) => tradeOptionLabel('authenticity', value)),
-    ...PAYMENT_METHODS.map(({ value }) => paymentMethodLabel(value)),
+    ...OPENED_STATES.map((code) => tradeOptionLabel('openedState', code)),
+    ...BOX_STATES.map((code) => tradeOptionLabel('boxState', code)),
+    ...DISCLOSURES.map((code) => tradeOptionLabel('disclosure', code)),
+    ...AUTHENTICITY_OPTIONS.map((code) => tradeOptionLabel('authenticity', code)),
+    ...PAYMENT_METHODS.map((code) => paymentMethodLabel(code)),
   ]
   // Every label opens in capitals or with a digit; a code or a Chinese word would not.
   expect(labels.filter((label) => !/^[A-Z0-9]/.test(label))).toEqual([])

@@ -1,4 +1,4 @@
-import { canUsePublicBrowse, isPublicMarketPath, isPublicReadPath } from '@/lib/core/publicPaths'
+import { canUsePublicBrowse, isPublicReadPath } from '@/lib/core/publicPaths'
 
 const ID = '3F2504e0-4f89-11d3-9a0c-0305e82c3301'
 
@@ -35,11 +35,6 @@ test.each([
   `/auctions/${ID}`,
   `/x/post/${ID}`,
 ])('%s needs an account', (path) => expect(isPublicReadPath(path)).toBe(false))
-
-test('market paths are a part of the public ones', () => {
-  expect(['/market', '/market/browse?x', `/listings/${ID}`].every(isPublicMarketPath)).toBe(true)
-  expect(isPublicMarketPath('/contests')).toBe(false)
-})
 
 test('a pending second factor closes the public pages', () => {
   expect(canUsePublicBrowse('android', '/discover', false)).toBe(true)

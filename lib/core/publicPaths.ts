@@ -14,17 +14,12 @@ const PUBLIC_DETAIL = new RegExp(
   'i',
 )
 const MARKET_BROWSE = /^\/market\/browse(?:\?[^#]*)?$/
-const LISTING = new RegExp(`^/listings/${UUID}$`, 'i')
 
 export const isUuid = (text: string) => UUID_PATTERN.test(text)
 
 /** Whether a path may be read without an account. */
 export function isPublicReadPath(path: string): boolean {
   return PUBLIC_PAGES.has(path) || PUBLIC_DETAIL.test(path) || MARKET_BROWSE.test(path)
-}
-
-export function isPublicMarketPath(path: string): boolean {
-  return path === '/market' || MARKET_BROWSE.test(path) || LISTING.test(path)
 }
 
 export function canUsePublicBrowse(platform: string, path: string, mfaRequired: boolean): boolean {

@@ -1,4 +1,5 @@
 import type { AppLocale } from '@/lib/core/i18n'
+import { isMissingColumnError } from '@/lib/core/missingSchema'
 
 interface Reply {
   error: { code?: string } | null
@@ -8,10 +9,6 @@ interface Reply {
 let present: boolean | undefined
 
 export const i18nColumnsState = () => present
-
-export function isMissingColumnError(error: { code?: string } | null | undefined): boolean {
-  return error?.code === '42703' || error?.code === 'PGRST204'
-}
 
 /**
  * Runs a read with its translated columns, or without them once the backend turned out

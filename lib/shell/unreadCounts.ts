@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 
-import { isMissingFunctionError } from '@/lib/core/missingFunction'
+import { isMissingFunctionError } from '@/lib/core/missingSchema'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 

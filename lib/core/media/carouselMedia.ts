@@ -1,4 +1,4 @@
-import { publicBrowseFrameRatio, type CropDecision } from '@/lib/core/images/crop'
+import { postFrameRatio, type CropDecision } from '@/lib/core/images/crop'
 import { postVideoKey, type StoredVideo } from '@/lib/core/media/postVideos'
 
 /** A stored picture: a path in the caller's bucket or an absolute address. */
@@ -56,10 +56,6 @@ export const isCarouselVideo = (item: CarouselMediaItem): item is CarouselVideo 
 export const mediaKey = (item: CarouselMediaItem): string =>
   isCarouselVideo(item) ? postVideoKey(item) : item.storage_path
 
-/** The shape (width over height) of the frame that a picture asks for. */
-export const frameRatioOf = (image: CropDecision | null | undefined): number =>
-  publicBrowseFrameRatio(image ? [image] : [])
-
 /** The frame that all media of a list share: its first picture's. */
 export const sharedFrameRatio = (media: readonly CarouselMediaItem[]): number =>
-  frameRatioOf(media.find((item): item is CarouselImage => !isCarouselVideo(item)))
+  postFrameRatio(media.filter((item): item is CarouselImage => !isCarouselVideo(item)))
