@@ -76,7 +76,7 @@ test('what cannot be read can be read again', async () => {
   await posts(page).first().waitFor()
 
   await page.route('**/rpc/get_public_web_posts', (route) => route.abort())
-  const retry = button(page, "Couldn't load. Tap to retry.")
+  const retry = button(page, /^Please check your connection/)
   await scrollTo(page, retry)
   expect(await posts(page).count()).toBeGreaterThan(0)
   await page.unroute('**/rpc/get_public_web_posts')

@@ -199,19 +199,19 @@ test('a page that cannot be read is asked for once and then again by a tap', asy
   await likeButton(page).waitFor()
 })
 
-test('a refresh that fails says so and does not go on with the next page', async () => {
+test('a refresh that fails says so and leaves the posts where they are', async () => {
   const { page } = await openAppAs(mika)
   await likeButton(page).waitFor()
   const refused = jest.fn((route: Route) => route.abort())
   await page.route('**/rpc/get_discover_random_posts', refused)
   await pullDown(page)
-  const failed = page.getByText("Couldn't load", { exact: true })
+  const failed = button(page, "Couldn't load. Tap to retry.")
   await failed.waitFor()
-  await page.waitForTimeout(500)
   expect(refused).toHaveBeenCalledTimes(1)
-  expect(await failed.isVisible()).toBe(true)
+  expect(await likeButton(page).isVisible()).toBe(true)
   await page.unroute('**/rpc/get_discover_random_posts')
-  await pullDown(page)
+  await failed.click()
+  await failed.waitFor({ state: 'hidden' })
   await likeButton(page).waitFor()
 })
 

@@ -5,29 +5,23 @@ import { Pressable, Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Icon } from '@/components/core/Icon'
-import { ResultList } from '@/components/core/lists/ResultList'
+import { ResultList } from '@/components/feed/ResultList'
 import type { CatalogRow } from '@/lib/feed/catalogResults'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
-interface CatalogResultsProps extends Pick<DiscoverResults, 'catalogQ' | 'catalogPagination'> {
+interface CatalogResultsProps extends Pick<DiscoverResults, 'catalogQ'> {
   header: SlidingHeader
   onSubmitCatalog: () => void
 }
 
-export function CatalogResults({
-  header,
-  catalogQ,
-  catalogPagination,
-  onSubmitCatalog,
-}: CatalogResultsProps) {
+export function CatalogResults({ header, catalogQ, onSubmitCatalog }: CatalogResultsProps) {
   const { t } = useTranslation('discover')
   const router = useRouter()
   return (
     <ResultList
       header={header}
       query={catalogQ}
-      pagination={catalogPagination}
       empty={<EmptyState title={t('catalog.emptyTitle')} hint={t('catalog.emptyHint')} />}
       footer={
         <Button

@@ -1,21 +1,17 @@
 import type { FlashListRef, ListRenderItem } from '@shopify/flash-list'
 import { useScrollToTop } from 'expo-router'
 import { useRef } from 'react'
+import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
+import { EmptyState } from '@/components/core/EmptyState'
+import { usePagedRows } from '@/components/core/lists/pagedRows'
 import { FeedSkeleton } from '@/components/core/Skeleton'
 import { FeedCard } from '@/components/feed/FeedCard'
 import { FeedHeader } from '@/components/feed/FeedHeader'
-import {
-  CardSeparator,
-  FeedEmpty,
-  FeedFailed,
-  FeedFooter,
-  LoadMore,
-} from '@/components/core/lists/ListParts'
 import { FeedTabBar } from '@/components/feed/FeedTabBar'
 import { HomeGuideSlot } from '@/components/feed/HomeGuideSlot'
-import { ListUnderHeader, UnderHeader } from '@/components/core/lists/ListUnderHeader'
+import { ListUnderHeader } from '@/components/core/lists/ListUnderHeader'
 import { PostDialogs } from '@/components/post/PostDialogs'
 import { SlidingBar } from '@/components/core/lists/SlidingBar'
 import { SuggestedFollows } from '@/components/feed/SuggestedFollows'
@@ -27,7 +23,6 @@ import { useChipHint } from '@/lib/feed/guideHints'
 import { useFeedActions } from '@/lib/feed/feedActions'
 import { useFeedView, useHomeFeed, usePicturesAhead } from '@/lib/feed/homeFeed'
 import { useHomeGuide } from '@/lib/feed/homeGuide'
-import { fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
 import { usePostDialogs } from '@/lib/post/postDialogs'
 import type { PostRecord } from '@/lib/post/postRecords'
 import { useSlidingHeader } from '@/lib/core/lists/slidingHeader'
@@ -37,11 +32,14 @@ const HEADER_HEIGHT = 92
 /** Cards are often taller than the window: what counts is how much of it one takes. */
 const VISIBLE = { viewAreaCoveragePercentThreshold: 40 }
 
+const CardSeparator = () => <View className="h-px bg-accent" />
+
 /** The home screen: posts of the community under a header that makes room for them. */
 export function Feed() {
-  const { isGuestReader, isMemberReady, memberUid } = useGuestMode()
+  const { t } = useTranslation('feed')
+  const { isMemberReady, memberUid } = useGuestMode()
   const view = useFeedView()
-  const { posts, source, refresh } = useHomeFeed(view.tab, view.sort, view.seed)
+  const { posts, source, refresh } = useHomeFeed(view)
   const { actions, likePendingId } = useFeedActions()
   const dialogs = usePostDialogs()
   const signInFirst = usePublicAuthAction()
@@ -52,11 +50,11 @@ export function Feed() {
   )
   const fetchPicturesAfter = usePicturesAhead(posts)
   const cardW = useContentWidth()
-  const list = useRef<FlashListRef<PostRecord>>(null)
-  useScrollToTop(list)
+  const listRef = useRef<FlashListRef<PostRecord>>(null)
+  useScrollToTop(listRef)
 
   const toTop = () => {
-    list.current?.scrollToOffset({ offset: 0, animated: false })
+    listRef.current?.scrollToOffset({ offset: 0, animated: false })
     header.show()
   }
   const showFollowing = () => {
@@ -76,15 +74,21 @@ export function Feed() {
       {...dialogs.actions}
     />
   )
-  const hasFailed = listView(source) === 'failed'
-  const isLoading = source.isPending && !hasFailed
-
-  function renderEmpty() {
-    if (hasFailed) return <FeedFailed />
-    if (isGuestReader && source.hasNextPage) return <LoadMore source={source} />
-    if (memberUid && view.tab === 'following') return <SuggestedFollows />
-    return <FeedEmpty />
-  }
+  const list = usePagedRows({
+    query: source,
+    rows: posts,
+    header: view.tab === 'explore' ? <HomeGuideSlot {...guide} onGoFollow={showFollowing} /> : null,
+    empty:
+      memberUid && view.tab === 'following' ? (
+        <SuggestedFollows />
+      ) : (
+        <EmptyState title={t('empty.title')} hint={t('empty.hint')} />
+      ),
+    failed: { title: t('loadFailed.title'), hint: t('loadFailed.hint') },
+    retryMore: t('loadMoreFailed'),
+    loading: <FeedSkeleton />,
+    onRefresh: refresh,
+  })
 
   return (
     <View className="flex-1 bg-paper">
@@ -104,39 +108,22 @@ export function Feed() {
           }}
         />
       </SlidingBar>
-      {isLoading ? (
-        <UnderHeader header={header}>
-          <FeedSkeleton />
-        </UnderHeader>
-      ) : (
-        <ListUnderHeader
-          ref={list}
-          header={header}
-          data={hasFailed ? [] : posts}
-          renderItem={renderCard}
-          getItemType={(post) => (isPlainPicture(post) ? 'picture' : 'media')}
-          extraData={{ likePendingId, hintPostId }}
-          ItemSeparatorComponent={CardSeparator}
-          ListHeaderComponent={
-            view.tab === 'explore' ? <HomeGuideSlot {...guide} onGoFollow={showFollowing} /> : null
-          }
-          ListEmptyComponent={renderEmpty()}
-          ListFooterComponent={<FeedFooter source={source} />}
-          viewabilityConfig={VISIBLE}
-          // The list keeps the first one it is given; both of these read what is current.
-          onViewableItemsChanged={(change) => {
-            onViewableItemsChanged(change)
-            fetchPicturesAfter(change.viewableItems)
-          }}
-          onEndReachedThreshold={1.5}
-          onEndReached={() => fetchNextPageOnce(source)}
-          refreshing={source.isRefetching}
-          onRefresh={() => {
-            view.reshuffle()
-            void refresh()
-          }}
-        />
-      )}
+      <ListUnderHeader
+        {...list}
+        ref={listRef}
+        header={header}
+        renderItem={renderCard}
+        getItemType={(post) => (isPlainPicture(post) ? 'picture' : 'media')}
+        extraData={{ likePendingId, hintPostId }}
+        ItemSeparatorComponent={CardSeparator}
+        viewabilityConfig={VISIBLE}
+        // The list keeps the first one it is given; both of these read what is current.
+        onViewableItemsChanged={(change) => {
+          onViewableItemsChanged(change)
+          fetchPicturesAfter(change.viewableItems)
+        }}
+        onEndReachedThreshold={1.5}
+      />
       <PostDialogs {...dialogs} />
     </View>
   )

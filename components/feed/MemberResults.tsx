@@ -5,16 +5,16 @@ import { Avatar } from '@/components/core/Avatar'
 import { EmptyState } from '@/components/core/EmptyState'
 import { ListRow } from '@/components/core/ListRow'
 import { UnderHeader } from '@/components/core/lists/ListUnderHeader'
-import { ResultList } from '@/components/core/lists/ResultList'
-import type { DiscoverResults } from '@/lib/feed/discoverQueries'
+import { ResultList } from '@/components/feed/ResultList'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
+import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 
-interface MemberResultsProps extends Pick<DiscoverResults, 'usersQ' | 'usersPagination'> {
+interface MemberResultsProps extends Pick<DiscoverResults, 'usersQ'> {
   header: SlidingHeader
   searchTerm: string
 }
 
-export function MemberResults({ header, searchTerm, usersQ, usersPagination }: MemberResultsProps) {
+export function MemberResults({ header, searchTerm, usersQ }: MemberResultsProps) {
   const { t } = useTranslation(['discover', 'common'])
   const router = useRouter()
   if (!searchTerm) {
@@ -28,7 +28,6 @@ export function MemberResults({ header, searchTerm, usersQ, usersPagination }: M
     <ResultList
       header={header}
       query={usersQ}
-      pagination={usersPagination}
       empty={<EmptyState title={t('users.emptyTitle')} hint={t('users.emptyHint')} />}
       renderItem={({ item: { id, username, display_name, avatar_url } }) => {
         const name = display_name || username

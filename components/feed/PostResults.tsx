@@ -3,7 +3,6 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
-import { LoadMore } from '@/components/core/lists/ListParts'
 import { LeaderboardStrip } from '@/components/feed/LeaderboardStrip'
 import { UnderHeader } from '@/components/core/lists/ListUnderHeader'
 import { PostsGrid, PostsGridSkeleton } from '@/components/feed/PostsGrid'
@@ -13,7 +12,6 @@ import { useGuestMode } from '@/lib/core/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import { gridTiles, shouldInterleaveBotTiles } from '@/lib/feed/news'
-import { listView } from '@/lib/core/lists/pagedList'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 interface PostResultsProps {
@@ -22,31 +20,24 @@ interface PostResultsProps {
   results: DiscoverResults
 }
 
-/** The posts that Discover found, or what became of the search. */
+/** The posts that Discover found, under the posts for sale or the leaderboard. */
 export function PostResults({ header, discover, results }: PostResultsProps) {
-  const { postsQ } = results
-  const hasFailed = listView(postsQ) === 'failed'
-  if (!discover.pendingCategory && !hasFailed && postsQ.data) {
-    return <FoundPosts header={header} discover={discover} results={results} />
-  }
-
-  function renderState() {
-    if (discover.pendingStatus === 'error')
-      return <CategoryFailed onShowAll={discover.showAllPosts} />
-    if (hasFailed) return <GridFailed postsQ={postsQ} />
-    return <PostsGridSkeleton />
-  }
-  return <UnderHeader header={header}>{renderState()}</UnderHeader>
-}
-
-/** The grid of posts, under the posts for sale or the leaderboard. */
-function FoundPosts({ header, discover, results }: PostResultsProps) {
+  const { t } = useTranslation('discover')
   const { isMemberReady } = useGuestMode()
   const { mode, searchTerm, sort, cat, scale } = discover
   const { postsQ, botTilesQ, salePostsQ } = results
 
-  const hasNews = shouldInterleaveBotTiles({ wantPosts: true, ...discover })
-  const tiles = gridTiles(postsQ.data?.pages ?? [], (hasNews && botTilesQ.data) || [])
+  if (discover.pendingCategory) {
+    return (
+      <UnderHeader header={header}>
+        {discover.pendingStatus === 'error' ? (
+          <CategoryFailed onShowAll={discover.showAllPosts} />
+        ) : (
+          <PostsGridSkeleton />
+        )}
+      </UnderHeader>
+    )
+  }
 
   function renderTop() {
     if (mode === 'both') {
@@ -54,32 +45,26 @@ function FoundPosts({ header, discover, results }: PostResultsProps) {
     }
     return isMemberReady && !searchTerm && !cat ? <LeaderboardStrip /> : null
   }
+  const hasNews = shouldInterleaveBotTiles({ wantPosts: true, ...discover })
   return (
     <PostsGrid
       // Other results begin at their top.
       key={[mode, searchTerm, sort, cat, scale].join()}
-      header={header}
-      postsQ={postsQ}
-      tiles={tiles}
-      top={renderTop()}
-      empty={<NoPosts discover={discover} postsQ={postsQ} />}
-      onRefresh={() => {
-        void postsQ.refetch()
-        if (hasNews) void botTilesQ.refetch()
-        if (mode === 'both') void salePostsQ.refetch()
-      }}
+      under={header}
+      query={postsQ}
+      rows={gridTiles(postsQ.data?.pages ?? [], (hasNews && botTilesQ.data) || [])}
+      header={renderTop()}
+      empty={<NoPosts discover={discover} />}
+      failed={{ title: t('loadFailed.title'), hint: t('loadFailed.hint') }}
+      onRefresh={results.refreshPosts}
     />
   )
 }
 
 function NoPosts({
   discover: { mode, searchTerm, cat, scale, changeCat },
-  postsQ,
-}: Pick<PostResultsProps, 'discover'> & Pick<DiscoverResults, 'postsQ'>) {
+}: Pick<PostResultsProps, 'discover'>) {
   const { t } = useTranslation('discover')
-  const { isGuestReader } = useGuestMode()
-  if (isGuestReader && postsQ.hasNextPage) return <LoadMore source={postsQ} />
-
   const isPlain = mode === 'both'
   if (cat && !searchTerm && !scale) {
     const clear = (
@@ -108,25 +93,6 @@ function NoPosts({
 const PlainLine = ({ text }: { text: string }) => (
   <Text className="px-4 py-6 text-center text-sm text-muted">{text}</Text>
 )
-
-function GridFailed({ postsQ }: Pick<DiscoverResults, 'postsQ'>) {
-  const { t } = useTranslation(['discover', 'common'])
-  return (
-    <EmptyState
-      emoji="⚠️"
-      title={t('loadFailed.title')}
-      hint={t('loadFailed.hint')}
-      action={
-        <Button
-          variant="secondary"
-          label={t('common:action.retry')}
-          disabled={postsQ.isFetching}
-          onPress={() => void postsQ.refetch()}
-        />
-      }
-    />
-  )
-}
 
 function CategoryFailed({ onShowAll }: { onShowAll: () => void }) {
   const { t } = useTranslation(['discover', 'common'])

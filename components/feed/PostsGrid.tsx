@@ -1,47 +1,33 @@
 import { useRouter } from 'expo-router'
-import type { ReactElement } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Pressable, View } from 'react-native'
 
 import { CroppedImage } from '@/components/core/CroppedImage'
 import { Icon } from '@/components/core/Icon'
 import { Skeleton } from '@/components/core/Skeleton'
-import { FeedFooter } from '@/components/core/lists/ListParts'
 import { ListUnderHeader } from '@/components/core/lists/ListUnderHeader'
+import { usePagedRows, type PagedRows } from '@/components/core/lists/pagedRows'
 import { publicThumbnailUrl, publicUrl } from '@/lib/core/images/imageAddresses'
 import { useContentWidth } from '@/lib/core/wideWindow'
-import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import type { PostTile } from '@/lib/feed/discoverGrid'
-import { fetchNextPageOnce } from '@/lib/core/lists/pagedList'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 const COLUMNS = 3
 const useCellSide = () => Math.floor(useContentWidth() / COLUMNS)
 
-interface PostsGridProps extends Pick<DiscoverResults, 'postsQ'> {
-  header: SlidingHeader
-  tiles: readonly PostTile[]
-  /** Above the first row. */
-  top: ReactElement | null
-  empty: ReactElement
-  onRefresh: () => void
+interface PostsGridProps extends PagedRows<PostTile> {
+  under: SlidingHeader
 }
 
-export function PostsGrid({ header, postsQ, tiles, top, empty, onRefresh }: PostsGridProps) {
+export function PostsGrid({ under, ...paged }: PostsGridProps) {
   const side = useCellSide()
+  const list = usePagedRows({ loading: <PostsGridSkeleton />, ...paged })
   return (
     <ListUnderHeader
-      header={header}
-      data={tiles}
+      {...list}
+      header={under}
       numColumns={COLUMNS}
       renderItem={({ item }) => <GridCell tile={item} side={side} />}
-      ListHeaderComponent={top}
-      ListEmptyComponent={empty}
-      ListFooterComponent={<FeedFooter source={postsQ} />}
-      onEndReachedThreshold={0.5}
-      onEndReached={() => fetchNextPageOnce(postsQ)}
-      refreshing={postsQ.isRefetching}
-      onRefresh={onRefresh}
     />
   )
 }

@@ -1,6 +1,6 @@
-import './coveredScreens'
 import './fonts'
 import './network'
+import './phoneScreen'
 
 // The app's routes, and beside them the pages of `pages/` under `/preview/<name>`, which show
 // widgets by themselves. Those stand in a plain frame, free of sign-in.

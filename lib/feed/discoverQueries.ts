@@ -18,6 +18,7 @@ import { searchMembers, type MemberRow } from '@/lib/profile/memberSearch'
 import type { GridFilter } from '@/lib/feed/discoverEntry'
 import { shouldInterleaveBotTiles } from '@/lib/feed/news'
 import { fetchGuestSalePosts, fetchMemberSalePosts } from '@/lib/post/salePosts'
+import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 
 export interface DiscoverRequest extends GridFilter {
@@ -31,11 +32,13 @@ export interface DiscoverRequest extends GridFilter {
 }
 
 const gridPaging = {
+  ...KEEPS_ITS_PLACE,
   initialPageParam: null as GridCursor,
   getNextPageParam: (lastPage: GridPage) => lastPage.nextCursor,
 }
 
 const resultPaging = {
+  ...KEEPS_ITS_PLACE,
   initialPageParam: null as PublicCursor,
   getNextPageParam: (lastPage: ResultPage<unknown>) => lastPage.next_cursor,
 }
@@ -60,19 +63,22 @@ export function useDiscoverQueries({
   const audience = isGuestReader ? 'guest' : 'member'
   const isReady = isGuestReader || isMemberReady
 
+  const postsKey = ['explore-posts', audience, searchTerm, sort, cat, scale]
   const postsQ = useInfiniteQuery({
     ...gridPaging,
-    queryKey: ['explore-posts', audience, searchTerm, sort, cat, scale],
+    queryKey: postsKey,
     queryFn: ({ pageParam, signal }) =>
       isGuestReader
         ? fetchGuestGridPage(filter, pageParam)
         : fetchMemberGridPage(filter, pageParam, signal),
     enabled: isReady && wantPosts,
   })
+  const hasNews = shouldInterleaveBotTiles({ wantPosts, ...filter })
   const botTilesQ = useQuery({
+    ...KEEPS_ITS_PLACE,
     queryKey: ['explore-posts-bot-tiles-random', audience],
     queryFn: ({ signal }) => (isGuestReader ? fetchGuestNewsTiles() : fetchMemberNewsTiles(signal)),
-    enabled: isReady && shouldInterleaveBotTiles({ wantPosts, ...filter }),
+    enabled: isReady && hasNews,
   })
   const newProductQ = useInfiniteQuery({
     ...gridPaging,
@@ -82,6 +88,7 @@ export function useDiscoverQueries({
     enabled: isReady && wantNewProduct,
   })
   const salePostsQ = useQuery({
+    ...KEEPS_ITS_PLACE,
     queryKey: ['explore-sale-posts', audience, searchTerm, cat, scale],
     queryFn: ({ signal }) =>
       isGuestReader ? fetchGuestSalePosts(filter) : fetchMemberSalePosts(filter, signal),
@@ -119,9 +126,12 @@ export function useDiscoverQueries({
     salePostsQ,
     catalogQ,
     usersQ,
-    /** Only guests page through these results; members get them at once. */
-    catalogPagination: isGuestReader ? catalogQ : null,
-    usersPagination: isGuestReader ? usersQ : null,
+    /** Reads the grid again, with what stands above it and between its posts. */
+    refreshPosts: () => {
+      if (hasNews) void botTilesQ.refetch()
+      if (wantSalePosts) void salePostsQ.refetch()
+      return refreshFromTop(postsKey)
+    },
   }
 }
 

@@ -1,6 +1,7 @@
 import { infiniteQueryOptions, useInfiniteQuery } from '@tanstack/react-query'
 
 import { currentFlag, prefetchFeatureFlags, useFeatureFlag } from '@/lib/core/featureFlags'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -132,6 +133,7 @@ export function nextFeedCursor(
 
 const pagesOf = (feed: MemberFeed, seed: SeedHolder) =>
   infiniteQueryOptions({
+    ...KEEPS_ITS_PLACE,
     queryKey: memberFeedKey(feed),
     queryFn: ({ pageParam, signal }) =>
       feed.tab === 'following'

@@ -191,7 +191,10 @@ describe('the home feed', () => {
 
   test('of a member has news in its rhythm, and costs two requests a page', async () => {
     signIn(reader)
-    const { result } = renderHook(() => useHomeFeed('explore', 'newest', seed), { wrapper })
+    const { result } = renderHook(
+      () => useHomeFeed({ tab: 'explore', sort: 'newest', seedRef: seed }),
+      { wrapper },
+    )
     await waitFor(() => expect(places(result.current.posts)).toEqual([8]))
     expect(result.current.source.hasNextPage).toBe(true)
 
@@ -217,9 +220,12 @@ describe('the home feed', () => {
     await readOpeningFeed(reader.id)
     signIn(reader)
     const opening = { current: OPENING_SEED }
-    const { result, unmount } = renderHook(() => useHomeFeed('explore', 'random', opening), {
-      wrapper,
-    })
+    const { result, unmount } = renderHook(
+      () => useHomeFeed({ tab: 'explore', sort: 'random', seedRef: opening }),
+      {
+        wrapper,
+      },
+    )
     const { pages } = result.current.source.data!
     unmount()
     expect(pages).toEqual([await fetchExplorePage('random', OPENING_SEED, null, signal)])
@@ -232,7 +238,10 @@ describe('the home feed', () => {
 
   test('of a guest pages through everything', async () => {
     signIn(null)
-    const { result } = renderHook(() => useHomeFeed('explore', 'random', seed), { wrapper })
+    const { result } = renderHook(
+      () => useHomeFeed({ tab: 'explore', sort: 'random', seedRef: seed }),
+      { wrapper },
+    )
     await waitFor(() => expect(places(result.current.posts)[0]).toBe(8))
     while (result.current.source.hasNextPage) {
       await act(async () => void (await result.current.source.fetchNextPage()))

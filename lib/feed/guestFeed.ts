@@ -1,5 +1,6 @@
 import { useInfiniteQuery } from '@tanstack/react-query'
 
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import {
   fetchPublicWebPosts,
   type PublicCursor,
@@ -56,6 +57,7 @@ export async function fetchGuestBotPosts(count: number, random = false): Promise
 export function useGuestFeed(enabled: boolean, sort: FeedSort, seed: SeedHolder) {
   const queryKey = guestFeedKey(sort)
   const query = useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
     queryKey,
     queryFn: async ({ pageParam }) => {
       const page = await fetchGuestNormalPage({ sort, seed: seed.current }, pageParam)

@@ -4,15 +4,9 @@ import { useRef, useState } from 'react'
 
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { useLatestRef } from '@/lib/core/latestRef'
-import { cutToFirstPage } from '@/lib/core/lists/pagedList'
+import { refreshFromTop } from '@/lib/core/lists/pagedList'
 import { useGuestMode } from '@/lib/core/session'
-import {
-  newSeed,
-  OPENING_SEED,
-  type FeedSort,
-  type FeedTab,
-  type SeedHolder,
-} from '@/lib/feed/feedOrder'
+import { newSeed, OPENING_SEED, type FeedSort, type FeedTab } from '@/lib/feed/feedOrder'
 import { useMemberFeed } from '@/lib/feed/feedPaging'
 import { useGuestFeed } from '@/lib/feed/guestFeed'
 import { useNewsPosts } from '@/lib/feed/newsFeed'
@@ -28,7 +22,7 @@ export function useFeedView() {
   const [tab, setTab] = useState<FeedTab>('explore')
   const [sort, setSort] = useState<FeedSort>('random')
   const [latestSort, setLatestSort] = useState<LatestSort>('newest')
-  const seed = useRef(OPENING_SEED)
+  const seedRef = useRef(OPENING_SEED)
 
   // Guests follow nobody.
   if (isGuestReader && tab === 'following') setTab('explore')
@@ -41,7 +35,7 @@ export function useFeedView() {
     tab,
     sort,
     latestSort,
-    seed,
+    seedRef,
     selected: (tab === 'explore' && sort !== 'random' ? 'latest' : tab) as FeedTabName,
     showExplore: () => explore('random'),
     showFollowing: () => setTab('following'),
@@ -49,28 +43,33 @@ export function useFeedView() {
       setLatestSort(by)
       explore(by)
     },
-    /** The random order starts over with a refresh; the others stay as they are. */
-    reshuffle: () => {
-      if (tab === 'explore' && sort === 'random') seed.current = newSeed()
-    },
   }
 }
 
+interface HomeFeedView {
+  tab: FeedTab
+  sort: FeedSort
+  /** Of the random order; read anew for every page. */
+  seedRef: { current: string }
+}
+
 /** The home feed of whoever reads it: its source of pages, and the list to show. */
-export function useHomeFeed(tab: FeedTab, sort: FeedSort, seed: SeedHolder) {
+export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
   const { isGuestReader } = useGuestMode()
-  const memberFeed = useMemberFeed(tab, sort, seed)
-  const guestFeed = useGuestFeed(isGuestReader, sort, seed)
+  const memberFeed = useMemberFeed(tab, sort, seedRef)
+  const guestFeed = useGuestFeed(isGuestReader, sort, seedRef)
   const { query: source, queryKey } = isGuestReader ? guestFeed : memberFeed
 
   const pages = source.data?.pages ?? []
-  const news = useNewsPosts(tab, pages.length)
+  const { news, refreshNews } = useNewsPosts(tab, pages.length)
   const posts = homeFeedPosts({ tab, pages, news, hasNextPage: source.hasNextPage })
 
-  /** Reads the first page again and forgets the others. */
-  const refresh = () => {
-    cutToFirstPage(queryKey)
-    return source.refetch()
+  /** Begins anew, in the random order with another one. Until that has come, the list stays. */
+  const refresh = async () => {
+    const shown = seedRef.current
+    if (tab === 'explore' && sort === 'random') seedRef.current = newSeed()
+    refreshNews()
+    if (!(await refreshFromTop(queryKey))) seedRef.current = shown
   }
   return { posts, source, refresh }
 }

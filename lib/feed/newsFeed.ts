@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { fetchGuestBotPosts } from '@/lib/feed/guestFeed'
@@ -49,12 +50,13 @@ const NO_NEWS: PostRecord[] = []
  * The news posts to mix into a tab with so many pages loaded; undefined where the reader gets
  * none. They are cached in the form of a feed, so that likes and saves reach them too.
  */
-export function useNewsPosts(tab: FeedTab, pagesLoaded: number): PostRecord[] | undefined {
+export function useNewsPosts(tab: FeedTab, pagesLoaded: number) {
   const { isGuestReader, memberUid } = useGuestMode()
   const followsNews = useFollowsNews(memberUid, tab === 'following')
   const isMixedIn = tab === 'explore' || followsNews
   const count = newsCount(tab, pagesLoaded)
-  const { data } = useQuery({
+  const { data, isStale, refetch } = useQuery({
+    ...KEEPS_ITS_PLACE,
     queryKey: isGuestReader
       ? ['guest-feed-bot', count]
       : postLists.feed('news-bot', memberUid, count),
@@ -69,5 +71,10 @@ export function useNewsPosts(tab: FeedTab, pagesLoaded: number): PostRecord[] | 
       memberUid && query?.queryKey[2] === memberUid ? previous : undefined,
     enabled: isMixedIn && (isGuestReader || !!memberUid),
   })
-  return isMixedIn ? (data?.pages[0] ?? NO_NEWS) : undefined
+  return {
+    news: isMixedIn ? (data?.pages[0] ?? NO_NEWS) : undefined,
+    refreshNews: () => {
+      if (isMixedIn && isStale) void refetch()
+    },
+  }
 }

@@ -1,15 +1,14 @@
-import type { UseInfiniteQueryResult } from '@tanstack/react-query'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Spinner } from '@/components/core/Spinner'
-import { fetchNextPageOnce, listEnd, retryList } from '@/lib/core/lists/pagedList'
+import { listEnd } from '@/lib/core/lists/pagedList'
 
 interface ListFooterProps {
-  query: UseInfiniteQueryResult
+  query: Parameters<typeof listEnd>[0]
   /** What to tap after a page failed. */
-  retryMore: string
+  retryMore?: string
   /** For lists that go on when asked, not by themselves. */
   hasButton?: boolean
 }
@@ -25,30 +24,36 @@ export function ListFooter({ query, retryMore, hasButton = false }: ListFooterPr
       </View>
     )
   }
-  if (end === 'failed' && query.hasNextPage) {
-    return <RetryLine text={retryMore} onPress={() => retryList(query)} />
+  if (end === 'failed') {
+    return <RetryLine text={retryMore} onPress={() => void query.fetchNextPage()} />
   }
-  if (end !== 'more' || !hasButton) return null
+  if (!hasButton || end !== 'more') return null
   return (
     <View className="items-center py-4">
       <Button
         variant="secondary"
         size="sm"
         label={t('action.loadMore')}
-        onPress={() => fetchNextPageOnce(query)}
+        onPress={() => void query.fetchNextPage()}
       />
     </View>
   )
 }
 
-/** A failure beside what stands, and the way to try again. */
-export const RetryLine = ({ text, onPress }: { text: string; onPress: () => void }) => (
-  <Pressable
-    accessibilityRole="button"
-    accessibilityLiveRegion="polite"
-    onPress={onPress}
-    className="min-h-14 items-center justify-center px-4 active:opacity-60"
-  >
-    <Text className="text-center text-sm font-semibold text-accent">{text}</Text>
-  </Pressable>
-)
+/** A failure beside what stands, and the way to try again; the sentence may be the list's own. */
+export function RetryLine({ text, onPress }: { text?: string; onPress: () => void }) {
+  const { t } = useTranslation()
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLiveRegion="polite"
+      onPress={onPress}
+      className="min-h-14 items-center justify-center gap-1 px-4 py-2 active:opacity-60"
+    >
+      {!text && <Text className="text-center text-sm text-muted">{t('error.networkRetry')}</Text>}
+      <Text className="text-center text-sm font-semibold text-accent">
+        {text ?? t('action.retry')}
+      </Text>
+    </Pressable>
+  )
+}

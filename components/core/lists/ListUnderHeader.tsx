@@ -3,15 +3,14 @@ import { useEffect, useEffectEvent, type PropsWithChildren, type Ref } from 'rea
 import { View } from 'react-native'
 import Animated from 'react-native-reanimated'
 
-import { Refresher } from '@/components/core/lists/Refresher'
-import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
+import { OwnPull } from '@/components/core/lists/OwnPull'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
+import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
 
-interface ListUnderHeaderProps<Item> extends FlashListProps<Item> {
+interface ListUnderHeaderProps<Item> extends Omit<FlashListProps<Item>, 'onRefresh'> {
   ref?: Ref<FlashListRef<Item>>
   header: Pick<SlidingHeader, 'topH' | 'onScroll'>
-  refreshing: boolean
-  onRefresh: () => void
+  onRefresh: () => Promise<unknown>
 }
 
 // The wrapper forgets that the list is generic.
@@ -19,10 +18,12 @@ const AnimatedList = Animated.createAnimatedComponent(FlashList) as unknown as <
   props: FlashListProps<Item> & { ref?: Ref<FlashListRef<Item>> },
 ) => React.ReactElement
 
-/** A list that begins below a sliding header and moves it. Its items are told apart by `id`. */
+/**
+ * A tab's list, which begins below a sliding header and moves it. `usePagedRows` gives it what it
+ * shows; its items are told apart by `id`.
+ */
 export function ListUnderHeader<Item extends { id: string }>({
   header: { topH, onScroll },
-  refreshing,
   onRefresh,
   ...list
 }: ListUnderHeaderProps<Item>) {
@@ -33,15 +34,9 @@ export function ListUnderHeader<Item extends { id: string }>({
       keyExtractor={(item) => item.id}
       overrideProps={{ style: scrollStyle }}
       contentContainerStyle={{ paddingTop: topH, paddingBottom: 32, ...column }}
-      // After a refresh, the post that was on top may be anywhere: the list must not go after it.
-      maintainVisibleContentPosition={{ disabled: true }}
-      keyboardDismissMode="on-drag"
-      keyboardShouldPersistTaps="handled"
       onScroll={onScroll}
       scrollEventThrottle={16}
-      refreshControl={
-        <Refresher refreshing={refreshing} onRefresh={onRefresh} progressViewOffset={topH} />
-      }
+      refreshControl={<OwnPull onRefresh={onRefresh} progressViewOffset={topH} />}
       {...list}
     />
   )

@@ -1,0 +1,73 @@
+import {
+  focusManager,
+  QueryClientProvider,
+  useInfiniteQuery,
+  type InfiniteData,
+} from '@tanstack/react-query'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
+import type { ReactNode } from 'react'
+
+import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
+
+const KEY = ['rows']
+/** The page that is asked for; a refusal is told by throwing. */
+const readPage = jest.fn(async (page: number) => `page ${page}`)
+
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+)
+
+async function openTwoPages() {
+  const { result } = renderHook(
+    () =>
+      useInfiniteQuery({
+        ...KEEPS_ITS_PLACE,
+        queryKey: KEY,
+        queryFn: ({ pageParam }) => readPage(pageParam),
+        initialPageParam: 1,
+        getNextPageParam: (_page, pages) => pages.length + 1,
+        staleTime: 0,
+        gcTime: Infinity,
+      }),
+    { wrapper },
+  )
+  await waitFor(() => expect(result.current.isSuccess).toBe(true))
+  await act(() => result.current.fetchNextPage())
+  readPage.mockClear()
+  return {
+    pages: () => queryClient.getQueryData<InfiniteData<string>>(KEY)?.pages,
+    more: () => result.current.fetchNextPage(),
+  }
+}
+
+beforeEach(() => queryClient.clear())
+
+test('a refresh leaves the first page, once it has come', async () => {
+  const { pages } = await openTwoPages()
+  readPage.mockRejectedValueOnce(new Error('offline'))
+  await act(async () => expect(await refreshFromTop(KEY)).toBe(false))
+  expect(pages()).toEqual(['page 1', 'page 2'])
+
+  readPage.mockResolvedValueOnce('new page 1')
+  await act(async () => expect(await refreshFromTop(KEY)).toBe(true))
+  expect(pages()).toEqual(['new page 1'])
+  expect(readPage).toHaveBeenCalledTimes(2)
+})
+
+test('whatever reads the list again after a refresh reads all of its pages', async () => {
+  const { pages, more } = await openTwoPages()
+  await act(() => refreshFromTop(KEY))
+  await act(() => more())
+  await act(() => queryClient.invalidateQueries({ queryKey: KEY }))
+  expect(pages()).toEqual(['page 1', 'page 2'])
+})
+
+test('coming back to the app changes nothing', async () => {
+  await openTwoPages()
+  await act(async () => {
+    focusManager.setFocused(false)
+    focusManager.setFocused(true)
+  })
+  expect(readPage).not.toHaveBeenCalled()
+})
