@@ -1,4 +1,4 @@
-import { Switch, Text, View, Pressable } from 'react-native'
+import { Pressable, Switch, Text, View } from 'react-native'
 
 import { useThemeColors } from '@/lib/core/theme'
 
@@ -18,7 +18,7 @@ export function SwitchRow({ label, hint, value, onChange, disabled = false }: Sw
       accessibilityRole="switch"
       accessibilityLabel={label}
       accessibilityHint={hint ?? undefined}
-      accessibilityState={{ checked: value, disabled }}
+      aria-checked={value}
       disabled={disabled}
       onPress={() => onChange(!value)}
       className={`min-h-14 flex-row items-center gap-3 py-2 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
@@ -27,11 +27,7 @@ export function SwitchRow({ label, hint, value, onChange, disabled = false }: Sw
         <Text className="text-base font-medium text-ink">{label}</Text>
         {!!hint && <Text className="text-sm text-muted">{hint}</Text>}
       </View>
-      <View
-        pointerEvents="none"
-        accessibilityElementsHidden
-        importantForAccessibility="no-hide-descendants"
-      >
+      <View pointerEvents="none" aria-hidden>
         <Switch
           value={value}
           trackColor={{ true: accent, false: tabInactive }}

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
+import { ntd } from '@/lib/core/money'
 
 interface CardSaleLineProps {
   forSale: boolean
@@ -32,7 +33,7 @@ export function CardSaleLine(props: CardSaleLineProps) {
             {price === null ? (
               t('card.priceOnRequest')
             ) : (
-              <Text className="font-display-medium">{` NT$${price.toLocaleString()}`}</Text>
+              <Text className="font-display-medium">{` ${ntd(price)}`}</Text>
             )}
             {negotiable && t('card.negotiable')}
           </Text>

@@ -1,16 +1,15 @@
 import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
-import { Avatar } from '@/components/core/Avatar'
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
-import { ListRow } from '@/components/core/ListRow'
+import { PersonRow } from '@/components/core/PersonRow'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import { SheetRows } from '@/components/core/lists/SheetRows'
 import { useShownValue } from '@/lib/core/shownValue'
 import { useGuestMode } from '@/lib/core/session'
-import { LIKERS_MAX, useLikers, type Liker } from '@/lib/post/likers'
+import { LIKERS_MAX, useLikers } from '@/lib/post/likers'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 
 interface LikersModalProps {
@@ -65,7 +64,12 @@ function Likers({ postId, onOpen }: { postId: string; onOpen: (userId: string) =
   return (
     <SheetRows>
       {likers.map((liker) => (
-        <LikerRow key={liker.user_id} liker={liker} onPress={() => onOpen(liker.user_id)} />
+        <PersonRow
+          key={liker.user_id}
+          id={liker.user_id}
+          profile={liker.profiles}
+          onPress={() => onOpen(liker.user_id)}
+        />
       ))}
       {likers.length >= LIKERS_MAX && (
         <Text className="py-4 text-center text-xs text-muted">
@@ -73,29 +77,5 @@ function Likers({ postId, onOpen }: { postId: string; onOpen: (userId: string) =
         </Text>
       )}
     </SheetRows>
-  )
-}
-
-function LikerRow({ liker, onPress }: { liker: Liker; onPress: () => void }) {
-  const { t } = useTranslation()
-  // Null for an account that is gone, whatever the generated type says.
-  const profile: Liker['profiles'] | null = liker.profiles
-  const name = profile?.display_name || profile?.username
-  return (
-    <ListRow
-      left={
-        <Avatar
-          size={40}
-          path={profile?.avatar_url}
-          name={name}
-          seed={liker.user_id}
-          kind={profile ? 'user' : 'deleted'}
-        />
-      }
-      title={name || t('fallbackUserName')}
-      oneLine
-      subtitle={profile?.username && `@${profile.username}`}
-      onPress={onPress}
-    />
   )
 }

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { StorageThumbnail } from '@/components/core/StorageThumbnail'
+import { ntd } from '@/lib/core/money'
 import type { SaleTile } from '@/lib/post/salePosts'
 
 const PICTURE = { width: 112, height: 112, borderRadius: 12 } as const
@@ -11,8 +12,7 @@ const PICTURE = { width: 112, height: 112, borderRadius: 12 } as const
 export function SaleTileCard({ tile }: { tile: SaleTile }) {
   const { t } = useTranslation('discover')
   const router = useRouter()
-  const price =
-    tile.price === null ? t('sale.negotiablePrice') : `NT$${tile.price.toLocaleString()}`
+  const price = tile.price === null ? t('sale.negotiablePrice') : ntd(tile.price)
   return (
     <Pressable
       accessibilityRole="button"
