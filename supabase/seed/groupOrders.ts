@@ -10,6 +10,7 @@ import { GROUP_ORDERS, ORGANIZERS, type GroupOrderText } from './texts/groupOrde
 
 const idOfOrder = ({ key }: GroupOrderText) => idOf('group order', key)
 const idOfItem = ({ key }: GroupOrderText, i: number) => idOf('group order item', `${key} ${i}`)
+const sum = (counts: number[]) => counts.reduce((all, count) => all + count)
 const idOfJoin = ({ key }: GroupOrderText, who: string) => idOf('join', `${key} ${who}`)
 
 export async function seedGroupOrders(tx: Queries, album: Album): Promise<void> {
@@ -21,6 +22,7 @@ export async function seedGroupOrders(tx: Queries, album: Album): Promise<void> 
   await insertRows(tx, 'public.group_orders', GROUP_ORDERS.map(orderRow))
   await seedItems(tx, album)
   await seedJoins(tx)
+  await seedChanges(tx)
   await insertRows(
     tx,
     'public.reviews',
@@ -81,16 +83,61 @@ async function seedItems(tx: Queries, album: Album) {
       catalog_item_id: item.product ? idOfProduct(item.product) : null,
     })),
   )
+  const image = (order: GroupOrderText, item_id: string | null, photo: string, place: number) => ({
+    id: idOf('group order image', `${order.key} ${place}`),
+    group_order_id: idOfOrder(order),
+    item_id,
+    storage_path: album.add('group-order-images', order.organizer, photo).path,
+    sort_order: place,
+  })
+  await insertRows(tx, 'public.group_order_images', [
+    ...items.map(({ order, item, i, id }) => image(order, id, item.photo, i)),
+    ...GROUP_ORDERS.flatMap((order) =>
+      (order.overview ?? []).map((photo, i) => image(order, null, photo, order.items.length + i)),
+    ),
+  ])
+}
+
+/** The log of each order, and what joiners had taken before they changed their minds. */
+async function seedChanges(tx: Queries) {
   await insertRows(
     tx,
-    'public.group_order_images',
-    items.map(({ order, item, i, id }) => ({
-      id: idOf('group order image', id),
-      group_order_id: idOfOrder(order),
-      item_id: id,
-      storage_path: album.add('group-order-images', order.organizer, item.photo).path,
-      sort_order: i,
-    })),
+    'public.group_order_events',
+    GROUP_ORDERS.flatMap((order) =>
+      (order.log ?? []).map(([age, action, end]) => ({
+        id: idOf('group order event', `${order.key} ${age}`),
+        group_order_id: idOfOrder(order),
+        actor_id: idOfMember(order.organizer),
+        action,
+        detail:
+          action === 'close_at_changed'
+            ? { before: daysAgo(-end!), after: daysAgo(-order.closes) }
+            : action === 'reopened'
+              ? { close_at: daysAgo(-end!) }
+              : {},
+        created_at: daysAgo(age),
+      })),
+    ),
+  )
+  await insertRows(
+    tx,
+    'public.group_order_join_revisions',
+    GROUP_ORDERS.flatMap((order) => {
+      const piecesOf = (counts: number[]) =>
+        order.items.flatMap(({ title }, i) =>
+          counts[i] ? { item_id: idOfItem(order, i), qty: counts[i], title } : [],
+        )
+      return Object.entries(order.changes ?? {}).map(([who, [age, before]]) => ({
+        id: idOf('changed join', `${order.key} ${who}`),
+        group_order_id: idOfOrder(order),
+        joiner_id: idOfMember(who),
+        before_qty: sum(before),
+        after_qty: sum(order.joins[who]!),
+        before_items: piecesOf(before),
+        after_items: piecesOf(order.joins[who]!),
+        created_at: daysAgo(age),
+      }))
+    }),
   )
 }
 
@@ -110,7 +157,7 @@ async function seedJoins(tx: Queries) {
       id: idOfJoin(order, who),
       group_order_id: idOfOrder(order),
       joiner_id: idOfMember(who),
-      qty: pieces.reduce((sum, n) => sum + n),
+      qty: sum(pieces),
       note: order.notes?.[who] ?? null,
       created_at: daysAgo(joined),
       updated_at: daysAgo(joined),
@@ -154,5 +201,17 @@ async function seedJoins(tx: Queries) {
       user_id: idOfMember(who),
       viewed_on: daysAgo(order.opened).slice(0, 10),
     })),
+  )
+  await insertRows(
+    tx,
+    'private.group_order_inquiries',
+    GROUP_ORDERS.flatMap((order) =>
+      Object.keys(order.notes ?? {}).map((who) => ({
+        id: idOf('group order inquiry', `${order.key} ${who}`),
+        group_order_id: idOfOrder(order),
+        user_id: idOfMember(who),
+        created_at: daysAgo(order.opened),
+      })),
+    ),
   )
 }

@@ -17,6 +17,9 @@ export const DEALS: DealText[] = [
   { listing: 'yuna-frost', buyer: 'sable', status: 'agreed', price: 1550, age: 3 },
   { listing: 'joey-swift', buyer: 'mika', status: 'agreed', price: 1250, age: 1 },
   { listing: 'mika-chair', buyer: 'leo_buys', status: 'agreed', price: 180, age: 12 },
+  { listing: 'mika-reflector', buyer: 'joey', status: 'completed', price: 240, age: 2 },
+  { listing: 'nori-keeper', buyer: 'mika', status: 'completed', price: 1400, age: 3.5 },
+  { listing: 'dora-frost', buyer: 'mika', status: 'cancelled', age: 6 },
   { listing: 'mika-winter', buyer: 'kit', status: 'cancelled', age: 0.9 },
   {
     listing: 'mika-popo',

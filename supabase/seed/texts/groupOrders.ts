@@ -22,7 +22,13 @@ export interface GroupOrderText {
   limit?: number
   /** Pieces of each item by member. */
   joins: Record<string, number[]>
+  /** Who took something else before: days before the seeding, and the pieces until then. */
+  changes?: Record<string, [number, number[]]>
   notes?: Record<string, string>
+  /** What the organizer did: days before the seeding, the step, and the earlier or new end. */
+  log?: [number, 'closed' | 'cancelled' | 'reopened' | 'close_at_changed', number?][]
+  /** Pictures of the order as a whole. */
+  overview?: string[]
   ofSeller?: Record<string, [number, string]>
   ofBuyer?: Record<string, [number, string]>
   isSponsored?: boolean
@@ -89,6 +95,7 @@ export const GROUP_ORDERS: GroupOrderText[] = [
     closes: 0.6,
     delivery: '下個月中',
     limit: 24,
+    log: [[2, 'close_at_changed', -0.5]],
     joins: { pei: [2, 2], haru: [1, 1], yuna: [1, 0], nori: [1, 1], joey: [1, 1] },
     notes: { pei: '想要兩把傘都是好的 🥺' },
   },
@@ -110,8 +117,48 @@ export const GROUP_ORDERS: GroupOrderText[] = [
     closes: 8,
     delivery: '兩週內',
     group: 'taipei',
-    joins: { akira: [4, 2], haru: [3, 2], kit: [2, 1] },
+    joins: { akira: [4, 2], haru: [3, 2], kit: [2, 1], joey: [1, 0], pei: [2, 2] },
+    changes: { akira: [1.1, [2, 1]], kit: [0.5, [1, 1]], joey: [0.2, [3, 0]] },
+    log: [[1.2, 'close_at_changed', 5]],
+    overview: ['girl-mint-window', 'girl-azure-greeting'],
     notes: { kit: 'Is the cat certified?' },
+  },
+  {
+    key: 'grass',
+    organizer: 'mika',
+    title: '草粉與苔蘚 團購（已收單）',
+    text: '四種綠，一包 50g。收到後請先開窗再開袋，相信我。',
+    items: [
+      { title: '草粉 初夏', price: 110, photo: 'girl-mint-meadow' },
+      { title: '苔蘚 深林', price: 140, photo: 'girl-mint-studio', limit: 12 },
+    ],
+    opened: 26,
+    closes: -12,
+    status: 'closed',
+    delivery: '已全部寄出',
+    joins: { yuna: [2, 3], nori: [1, 1], pei: [1, 0], sable: [0, 2] },
+    changes: { yuna: [15, [2, 1]] },
+    log: [
+      [19, 'cancelled'],
+      [18.5, 'reopened', -12],
+      [12, 'closed'],
+    ],
+    notes: { sable: 'Dark moss only. It is for a curse.' },
+    ofSeller: { yuna: [5, '苔がふかふかでした。猫の毛も一本入っていました（うれしい）'] },
+    ofBuyer: { pei: [5, '匯款快、還畫了收據。'] },
+  },
+  {
+    key: 'backdrops',
+    organizer: 'mika',
+    title: '天空背景布 60×90',
+    text: '只有兩個人想要，廠商要五張才開機。先取消，湊到人再開！',
+    items: [{ title: '背景布 傍晚', price: 390, photo: 'girl-azure-greeting' }],
+    opened: 16,
+    closes: -6,
+    status: 'cancelled',
+    delivery: '—',
+    joins: { haru: [1], akira: [1] },
+    log: [[6, 'cancelled']],
   },
   {
     key: 'lights',
@@ -156,6 +203,7 @@ export const GROUP_ORDERS: GroupOrderText[] = [
     status: 'closed',
     delivery: '月底到港',
     joins: { rex: [2], mika: [1], nori: [1], yuna: [1] },
+    log: [[18, 'closed']],
     notes: { rex: '吼！' },
     ofSeller: {
       mika: [5, '每週進度報告比連續劇好看。'],
@@ -174,5 +222,6 @@ export const GROUP_ORDERS: GroupOrderText[] = [
     status: 'cancelled',
     delivery: '—',
     joins: { kit: [1], joey: [1] },
+    log: [[20, 'cancelled']],
   },
 ]
