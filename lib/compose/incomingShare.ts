@@ -1,5 +1,5 @@
 import { parseYoutube } from '@/lib/core/media/postVideos'
-import { cutText } from '@/lib/compose/shareHandoff'
+import { cutText } from '@/lib/core/cutText'
 
 export const APP_SCHEME = 'tandrelix'
 const ANDROID_PACKAGE = 'com.tandrelix.app'

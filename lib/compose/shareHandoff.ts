@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 
+import { cutText } from '@/lib/core/cutText'
 import { parsePostVideo, postVideoKey, type LinkedVideo } from '@/lib/core/media/postVideos'
 
 export const SHARE_HANDOFF_TTL_MS = 30 * 60_000
@@ -74,10 +75,6 @@ export function sharedFileKeepUris(uris: readonly string[] = []): string[] {
   const shared = usePendingShare.getState().pending?.value.images.map(({ uri }) => uri) ?? []
   return [...new Set([...uris, ...shared, ...[...shownPhotos.values()].flat()])]
 }
-
-/** The text's beginning, never ending in half a character, which the backend refuses. */
-export const cutText = (text: string, max: number) =>
-  text.slice(0, max).replace(/[\ud800-\udbff]$/, '')
 
 type Sourced = readonly { assetId?: string | null }[]
 

@@ -1,0 +1,177 @@
+import { cutText } from '@/lib/core/cutText'
+import { i18n } from '@/lib/core/i18n'
+
+export const GROUP_ORDER_MAX_ITEMS = 10
+
+export interface ImportedGroupOrderItem {
+  title: string
+  /** In New Taiwan dollars, for one piece. */
+  price: number
+  maxQty: number | null
+  perPersonLimit: number | null
+  /** The line that it stood in, counted from 1. */
+  sourceLine: number
+}
+
+/** What a pasted announcement says, for the form of a new order. */
+export interface ImportedGroupOrderDraft {
+  title: string
+  description: string
+  paymentMethods: string[]
+  paymentNote: string
+  closeAtISO: string | null
+  expectedDelivery: string
+  items: ImportedGroupOrderItem[]
+  /** What the organizer has to look at, in the current language. */
+  warnings: string[]
+}
+
+const TITLE = /^(?:團名|主題|標題)\s*[:：]/
+const CLOSE_TIME = /^(?:關單|截止|收單|結單)(?:時間)?\s*[:：]?/
+const DELIVERY = /^(?:預計)?(?:到貨|交貨|出貨|發售)\s*[:：]/
+const PAYMENT = /^(?:付款|收款)(?:方式)?\s*[:：]/
+const DESCRIPTION =
+  /^(?:團名|主題|標題|關單|截止|收單|結單|付款|收款|匯款|轉帳|到貨|交貨|出貨|發售|運費|郵資|訂金|尾款|注意|備註|規則|說明)/
+
+const BULLET = /^(?:[-*•▪◦]|(?:\d+|[A-Za-z])[.)、．:]|\[[A-Za-z0-9]+\])\s*/
+const NO_ITEM =
+  /^(?:運費|郵資|訂金|尾款|付款|收款|匯款|轉帳|帳號|店到店|賣貨便|好賣\+|面交|注意|備註|規則|說明|截止|關單|收單|結單|到貨|交貨|出貨|發售)(?:\s|[:：]|$)/
+
+/** The first that is found anywhere in a line tells the price. */
+const PRICES = [
+  // "NT" at the end of a word, as in "Agent 47", is no currency.
+  /(?:(?<![a-z])NT(?:D|\s*\$)?|＄|\$)\s*(\d[\d,]*)/i,
+  /(?:單價|售價|價格)[\s:：$]*(\d[\d,]*)/,
+  /(?<!\d)(\d[\d,]*)\s*元/,
+]
+const PRICE_WORD_AT_END = /(?:單價|售價|價格)[\s:：]*$/
+const SEPARATORS_AT_END = /(?<![\s|｜:：\-–—])[\s|｜:：\-–—]+$/
+const ITEM_LIMIT = /(?:限量|總量|數量)[\s:：]*(\d+)/
+const PERSON_LIMIT = /(?:每人\s*(?:限購|限買|最多)?|限購)[\s:：]*(\d+)/
+
+const PAYMENT_WORDS = [
+  ['bank_transfer', /匯款|轉帳|銀行/],
+  // Not within an account number.
+  ['seven_eleven_pay', /(?<!\d)7\s*[-－]?\s*11(?!\d)|賣貨便/],
+  ['family_mart_pay', /全家|好賣/],
+  ['meetup', /面交/],
+  ['cod', /貨到付款|取貨付款/],
+] as const
+
+export const paymentMethodsFrom = (text: string): string[] =>
+  PAYMENT_WORDS.filter(([, words]) => words.test(text)).map(([method]) => method)
+
+const numberAfter = (pattern: RegExp, text: string) => {
+  const found = pattern.exec(text)?.[1]
+  return found ? Number(found) : null
+}
+
+function parseItem(line: string, sourceLine: number): ImportedGroupOrderItem | undefined {
+  const text = line.replace(BULLET, '').trim()
+  if (!text || NO_ITEM.test(text)) return
+  const match = PRICES.map((pattern) => pattern.exec(text)).find((found) => found)
+  const price = Number(match?.[1]?.replaceAll(',', ''))
+  if (!match || !(price > 0)) return
+  const title = text
+    .slice(0, match.index)
+    .replace(PRICE_WORD_AT_END, '')
+    .replace(SEPARATORS_AT_END, '')
+    .trim()
+  if (!title) return
+  const rest = text.slice(match.index + match[0].length)
+  return {
+    title: cutText(title, 120),
+    price,
+    maxQty: numberAfter(ITEM_LIMIT, rest),
+    perPersonLimit: numberAfter(PERSON_LIMIT, rest),
+    sourceLine,
+  }
+}
+
+const DATE = /(?:(20\d{2})\s*[年/.-]\s*)?(\d{1,2})\s*[月/.-]\s*(\d{1,2})/
+const TIME = /(?:(上午|下午|晚上|晚間)\s*)?(\d{1,2})\s*[:：點時]\s*(\d{1,2})?/
+
+interface CloseTime {
+  iso: string | null
+  /** The date had no time of day. */
+  usedDefaultTime: boolean
+}
+const NO_TIME: CloseTime = { iso: null, usedDefaultTime: false }
+
+/** The day's last minute when no time is given; the coming year's date when no year is. */
+export function parseLocalDate(text: string, now: number): CloseTime {
+  const date = DATE.exec(text)
+  // "關單後 3-5 天內出貨" tells what happens after the order has closed.
+  if (!date || text.startsWith('後')) return NO_TIME
+  const [, year, month, day] = date
+  const time = TIME.exec(text.slice(date.index + date[0].length))
+  const [, half, hours = '23', minutes = '59'] = time ?? []
+  let hour = Number(hours)
+  if (half === '上午' && hour === 12) hour = 0
+  else if (half && half !== '上午' && hour < 12) hour += 12
+
+  const inYear = (wanted: number) =>
+    localTime(wanted, Number(month), Number(day), hour, Number(minutes))
+  const thisYear = new Date(now).getFullYear()
+  let closeAt = inYear(year ? Number(year) : thisYear)
+  if (!year && closeAt && closeAt.getTime() <= now) closeAt = inYear(thisYear + 1)
+  return closeAt ? { iso: closeAt.toISOString(), usedDefaultTime: !time } : NO_TIME
+}
+
+/** Null for a day or a time that doesn't exist. */
+function localTime(year: number, month: number, day: number, hour: number, minute: number) {
+  const date = new Date(year, month - 1, day, hour, minute)
+  const exists =
+    date.getMonth() === month - 1 && date.getDate() === day && hour <= 23 && minute <= 59
+  return exists ? date : null
+}
+
+/** Reads an announcement as organizers write them in Taiwan, line by line. */
+export function parseGroupOrderText(text: string, now: number): ImportedGroupOrderDraft {
+  let title = ''
+  let closeTime = NO_TIME
+  let expectedDelivery = ''
+  let paymentNote = ''
+  const items: ImportedGroupOrderItem[] = []
+  const description: string[] = []
+
+  text.split(/\r\n|\r|\n/).forEach((untrimmed, index) => {
+    const line = untrimmed.trim()
+    const valueAfter = (keyword: RegExp, max: number) =>
+      cutText(line.replace(keyword, '').trim(), max)
+    if (!line) return
+    if (TITLE.test(line)) title = valueAfter(TITLE, 120)
+    else if (CLOSE_TIME.test(line)) {
+      closeTime = parseLocalDate(valueAfter(CLOSE_TIME, line.length), now)
+    } else if (DELIVERY.test(line)) expectedDelivery = valueAfter(DELIVERY, 120)
+    else if (PAYMENT.test(line)) paymentNote = valueAfter(PAYMENT, 500)
+    else {
+      const item = parseItem(line, index + 1)
+      if (item) items.push(item)
+      else if (title || DESCRIPTION.test(line)) description.push(line)
+      else title = cutText(line, 120)
+    }
+  })
+
+  const paymentMethods = paymentMethodsFrom(paymentNote)
+  const warnings = [
+    !title && i18n.t('groupbuy:importWarn.noTitle'),
+    !items.length && i18n.t('groupbuy:importWarn.noItems'),
+    items.length > GROUP_ORDER_MAX_ITEMS &&
+      i18n.t('groupbuy:importWarn.tooMany', { n: items.length, max: GROUP_ORDER_MAX_ITEMS }),
+    !closeTime.iso && i18n.t('groupbuy:importWarn.noCloseDate'),
+    closeTime.usedDefaultTime && i18n.t('groupbuy:importWarn.defaultTime'),
+    paymentNote && !paymentMethods.length && i18n.t('groupbuy:importWarn.paymentUnmatched'),
+    items.length > 0 && i18n.t('groupbuy:importWarn.noImages'),
+  ]
+  return {
+    title,
+    description: cutText(description.join('\n'), 2000),
+    paymentMethods,
+    paymentNote,
+    closeAtISO: closeTime.iso,
+    expectedDelivery,
+    items: items.slice(0, GROUP_ORDER_MAX_ITEMS),
+    warnings: warnings.filter((warning) => !!warning) as string[],
+  }
+}
