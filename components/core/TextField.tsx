@@ -60,7 +60,7 @@ export function TextField({
             onBlur?.(event)
           }}
           textAlignVertical={multiline ? 'top' : 'center'}
-          className={`min-w-0 flex-1 py-2.5 text-base text-ink web:outline-none ${multiline ? 'min-h-28' : ''}`}
+          className={`min-w-0 flex-1 py-2.5 text-base text-ink web:outline-none ${multiline ? 'min-h-28 web:[field-sizing:content]' : ''}`}
         />
         {right}
       </View>

@@ -63,7 +63,7 @@ export function CommentComposer({ composer, isMember, asMember }: CommentCompose
             onSelectionChange={mentions.onSelectionChange}
             editable={isMember}
             onPressIn={() => !isMember && asMember(() => inputRef.current?.focus())}
-            className="max-h-24 min-h-11 px-4 py-2.5 text-base text-ink web:outline-none"
+            className="max-h-24 min-h-11 px-4 py-2.5 text-base text-ink web:outline-none web:[field-sizing:content]"
           />
           {/* The field's own would take three lines. */}
           {!composer.body && (

@@ -1,5 +1,6 @@
+import type { FlashListRef } from '@shopify/flash-list'
 import { useLocalSearchParams } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
@@ -17,7 +18,12 @@ import { carouselMedia } from '@/lib/core/media/carouselMedia'
 import { useGuestMode } from '@/lib/core/session'
 import { useDesktopColumn } from '@/lib/core/wideWindow'
 import { useCommentComposer } from '@/lib/post/commentComposer'
-import { useCommentLike, useComments, useDeleteComment } from '@/lib/post/comments'
+import {
+  useCommentLike,
+  useComments,
+  useDeleteComment,
+  type DisplayComment,
+} from '@/lib/post/comments'
 import { usePostActions } from '@/lib/post/detailActions'
 import { usePostDetail } from '@/lib/post/postDetail'
 import { usePostDialogs } from '@/lib/post/postDialogs'
@@ -79,8 +85,10 @@ function LoadedPost({ post, refetchPost, focusesInput }: LoadedPostProps) {
   const actions = usePostActions(post, dialogs)
   const [expandedRoots, setExpandedRoots] = useState<ReadonlySet<string>>(new Set())
   const comments = useComments(id, expandedRoots)
+  const list = useRef<FlashListRef<DisplayComment>>(null)
   const composer = useCommentComposer(id, ({ parentId }) => {
     if (parentId) setExpandedRoots((roots) => new Set([...roots, parentId]))
+    else requestAnimationFrame(() => list.current?.scrollToEnd({ animated: true }))
   })
   const { isDeleting, confirmDelete } = useDeleteComment(id, composer.endEditOf)
   const { mutate: likeComment } = useCommentLike()
@@ -104,7 +112,8 @@ function LoadedPost({ post, refetchPost, focusesInput }: LoadedPostProps) {
     onReply: (comment) => asMember(() => composer.startReply(comment), 'comment'),
     onEdit: (comment) => asMember(() => composer.startEdit(comment)),
     onDelete: (comment) => asMember(() => confirmDelete(comment)),
-    onReport: (commentId) => asMember(() => dialogs.open({ kind: 'reportComment', commentId })),
+    onReport: (commentId) =>
+      asMember(() => dialogs.open({ kind: 'report', targetType: 'comment', targetId: commentId })),
     onToggleReplies: (rootId) =>
       setExpandedRoots((roots) =>
         roots.has(rootId)
@@ -135,6 +144,7 @@ function LoadedPost({ post, refetchPost, focusesInput }: LoadedPostProps) {
       }
     >
       <PagedList
+        ref={list}
         flush
         query={comments}
         header={

@@ -22,8 +22,8 @@ export function PostDialogs({ dialog, close }: Pick<PostDialogState, 'dialog' | 
           <PostSaleModal post={dialog?.kind === 'sale' ? dialog.post : null} onClose={close} />
           <ReportModal
             visible={dialog?.kind === 'report'}
-            targetType="post"
-            targetId={dialog?.kind === 'report' ? dialog.postId : ''}
+            targetType={dialog?.kind === 'report' ? dialog.targetType : 'post'}
+            targetId={dialog?.kind === 'report' ? dialog.targetId : ''}
             onClose={close}
           />
           <SharePostModal
@@ -37,6 +37,7 @@ export function PostDialogs({ dialog, close }: Pick<PostDialogState, 'dialog' | 
       <FullscreenImageViewer
         images={dialog?.kind === 'viewer' ? dialog.media : []}
         initialIndex={dialog?.kind === 'viewer' ? dialog.index : null}
+        bucket={dialog?.kind === 'viewer' ? dialog.bucket : undefined}
         onClose={close}
       />
     </>

@@ -14,9 +14,11 @@ import { isDuplicate } from '@/lib/core/refusals'
 import { getGuestMode, requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import {
+  COMMENT_SELECT,
   commentsChanged,
   commentsKey,
   patchComment,
+  showPosted,
   type CommentRecord,
   type DisplayComment,
 } from '@/lib/post/comments'
@@ -45,35 +47,40 @@ interface NewComment {
   photo: PickedImage | null
 }
 
+/** Stores a comment; null when an earlier call had arrived, of which only the answer was lost. */
 async function postComment(
   postId: string,
   memberUid: string | undefined,
   { id, body, parentId, photo }: NewComment,
-): Promise<void> {
+): Promise<CommentRecord | null> {
   const uid = requireMember(memberUid)
   const checkpoint = () => void requireMember(uid)
-  await withUploads(
+  return withUploads(
     'comment-images',
     uid,
     async ({ upload, send }) => {
       const image = photo && (await upload(photo, String(Date.now())))
-      await send(
-        supabase.from('comments').insert({
-          id,
-          post_id: postId,
-          author_id: uid,
-          body: body || null,
-          parent_id: parentId,
-          image_path: image?.storage_path ?? null,
-          image_w: image?.width ?? null,
-          image_h: image?.height ?? null,
-        }),
+      return send(
+        supabase
+          .from('comments')
+          .insert({
+            id,
+            post_id: postId,
+            author_id: uid,
+            body: body || null,
+            parent_id: parentId,
+            image_path: image?.storage_path ?? null,
+            image_w: image?.width ?? null,
+            image_h: image?.height ?? null,
+          })
+          .select(COMMENT_SELECT)
+          .single(),
       )
     },
     { checkpoint },
   ).catch((error: unknown) => {
-    // An earlier call had arrived, and only its answer was lost.
-    if (!isDuplicate(error)) throw error
+    if (isDuplicate(error)) return null
+    throw error
   })
 }
 
@@ -108,9 +115,10 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
   const posting = useMutation({
     mutationFn: ({ comment }: { comment: NewComment; sent: Draft }) =>
       postComment(postId, memberUid, comment),
-    onSuccess: (_, { comment, sent }) => {
+    onSuccess: (stored, { comment, sent }) => {
       attempt.current = { content: '', id: '' }
       finish(sent)
+      if (stored) showPosted(postId, stored)
       commentsChanged(postId, 1)
       onPosted(comment)
     },

@@ -1,5 +1,11 @@
 import type { QueryData } from '@supabase/supabase-js'
-import { useInfiniteQuery, useMutation, type InfiniteData } from '@tanstack/react-query'
+import {
+  skipToken,
+  useInfiniteQuery,
+  useMutation,
+  useQuery,
+  type InfiniteData,
+} from '@tanstack/react-query'
 
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
@@ -19,11 +25,12 @@ import { patchCachedPost } from '@/lib/post/postCache'
 
 const PAGE_SIZE = 20
 
-const COMMENT = `
+/** What the thread reads of a comment. */
+export const COMMENT_SELECT = `
   id, post_id, author_id, body, image_path, image_w, image_h, parent_id, like_count, status,
   created_at, edited_at, profiles!comments_author_id_fkey(username, display_name, avatar_url)
 ` as const
-const commentRows = () => supabase.from('comments').select(COMMENT)
+const commentRows = () => supabase.from('comments').select(COMMENT_SELECT)
 
 /** A comment on a post, or a reply to one. */
 export type CommentRecord = QueryData<ReturnType<typeof commentRows>>[number] & {
@@ -32,6 +39,7 @@ export type CommentRecord = QueryData<ReturnType<typeof commentRows>>[number] & 
 }
 
 type CommentPage = PublicPageRecord<CommentRecord>
+type Pages = Pick<InfiniteData<CommentPage>, 'pages'>
 
 /** The comments of one post, or of all. */
 export const commentsKey = (...postId: [] | [postId: string]) => ['comments', ...postId]
@@ -104,10 +112,17 @@ export function buildDisplayComments(
   })
 }
 
+/**
+ * What the member just wrote. It is the newest, so a long thread would show it only after all of its
+ * pages; kept beside them, it shows at once.
+ */
+const postedKey = (postId: string) => [...commentsKey(postId), 'posted']
+
 /** The comments of a post, page by page, the oldest first; replies only of the opened threads. */
 export function useComments(postId: string, expandedRoots: ReadonlySet<string>) {
   const reader = useReader()
   const uid = reader?.uid
+  const { data: posted } = useQuery<Pages>({ queryKey: postedKey(postId), queryFn: skipToken })
   return useInfiniteQuery({
     queryKey: uid ? commentsKey(postId) : ['public-web', ...commentsKey(postId)],
     queryFn: ({ pageParam, signal }) =>
@@ -116,28 +131,33 @@ export function useComments(postId: string, expandedRoots: ReadonlySet<string>) 
         : fetchPublicWebComments<CommentRecord>(postId, pageParam),
     initialPageParam: null as PublicCursor,
     getNextPageParam: (page) => page.next_cursor,
-    select: ({ pages }) =>
-      buildDisplayComments(uniqueById(pages.flatMap((page) => page.items)), expandedRoots),
+    select: ({ pages }) => {
+      const read = [...pages, ...(posted?.pages ?? [])].flatMap((page) => page.items)
+      return buildDisplayComments(uniqueById(read), expandedRoots)
+    },
     enabled: !!reader,
   })
 }
 
-/** Changes one comment wherever it is cached. */
-export function patchComment(
-  commentId: string,
-  change: (comment: CommentRecord) => CommentRecord,
-): void {
-  const changeThis = (comment: CommentRecord) =>
-    comment.id === commentId ? change(comment) : comment
-  queryClient.setQueriesData<InfiniteData<CommentPage>>(
+/** Changes the comments of every post wherever they are cached. */
+function changeCached(change: (comments: CommentRecord[]) => CommentRecord[]): void {
+  queryClient.setQueriesData<Pages>(
     { queryKey: commentsKey() },
     (data) =>
       data && {
         ...data,
-        pages: data.pages.map((page) => ({ ...page, items: page.items.map(changeThis) })),
+        pages: data.pages.map((page) => ({ ...page, items: change(page.items) })),
       },
   )
 }
+
+export const patchComment = (
+  commentId: string,
+  change: (comment: CommentRecord) => CommentRecord,
+): void =>
+  changeCached((comments) =>
+    comments.map((comment) => (comment.id === commentId ? change(comment) : comment)),
+  )
 
 const setLike = ownMarkSetter({
   write: (comment_id, user_id, liked) =>
@@ -163,6 +183,13 @@ export function useCommentLike() {
   })
 }
 
+/** Shows a new comment at the end of its thread. */
+export function showPosted(postId: string, comment: CommentRecord): void {
+  queryClient.setQueryData<Pages>(postedKey(postId), (data) => ({
+    pages: [...(data?.pages ?? []), { items: [comment] }],
+  }))
+}
+
 /** After a comment came or went: its post counts it, and the thread is read again. */
 export function commentsChanged(postId: string, by: 1 | -1): void {
   patchCachedPost(postId, (post) => ({
@@ -182,6 +209,7 @@ export function useDeleteComment(postId: string, onDeleted: (id: string) => void
       if (image_path) await removeStored('comment-images', [image_path])
     },
     onSuccess: (_, { id }) => {
+      changeCached((comments) => comments.filter((comment) => comment.id !== id))
       commentsChanged(postId, -1)
       onDeleted(id)
     },

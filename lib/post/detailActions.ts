@@ -107,7 +107,7 @@ export function usePostActions(post: PostRecord, { open }: Pick<PostDialogState,
       showAlertActions(t('menu.title'), undefined, [
         {
           text: t('menu.report'),
-          onPress: () => asMember(() => open({ kind: 'report', postId: id })),
+          onPress: () => asMember(() => open({ kind: 'report', targetType: 'post', targetId: id })),
         },
         { text: t('common:action.cancel'), style: 'cancel' },
       ])

@@ -18,8 +18,8 @@ import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** What lies over the list, of which there is one at a time. */
 type PostDialog =
-  | { kind: 'likers' | 'report'; postId: string }
-  | { kind: 'reportComment'; commentId: string }
+  | { kind: 'likers'; postId: string }
+  | { kind: 'report'; targetType: 'post' | 'comment'; targetId: string }
   | { kind: 'sale' | 'share'; post: PostRecord }
   | { kind: 'viewer'; media: CarouselMediaItem[]; index: number; bucket?: PublicBucket }
 
@@ -37,7 +37,7 @@ export function usePostDialogs() {
   function showMenu(postId: string, isOwn: boolean) {
     const cancel = { text: t('common:action.cancel'), style: 'cancel' } as const
     if (!isOwn || !memberUid) {
-      const report = () => setDialog({ kind: 'report', postId })
+      const report = () => setDialog({ kind: 'report', targetType: 'post', targetId: postId })
       showAlertActions(t('menu.title'), undefined, [
         { text: t('menu.report'), onPress: report },
         cancel,
