@@ -1,7 +1,6 @@
 import { cutText } from '@/lib/core/cutText'
 import { i18n } from '@/lib/core/i18n'
-
-export const GROUP_ORDER_MAX_ITEMS = 10
+import { GROUP_ORDER_MAX_ITEMS } from '@/lib/group-orders/orders'
 
 export interface ImportedGroupOrderItem {
   title: string

@@ -1,0 +1,82 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useQuery } from '@tanstack/react-query'
+
+import { timeLeft } from '@/lib/core/clock'
+import { i18n } from '@/lib/core/i18n'
+import { ntd } from '@/lib/core/money'
+import { queryClient } from '@/lib/core/queryClient'
+import { supabase } from '@/lib/core/supabase'
+
+export const GROUP_ORDER_MAX_ITEMS = 10
+
+export const groupOrderKey = (id: string) => ['group-order', id]
+
+const orderRow = (id: string, signal: AbortSignal) =>
+  supabase
+    .from('group_orders')
+    .select(
+      `*, profiles!group_orders_organizer_id_fkey(username, display_name, avatar_url, founding_host),
+       group_order_images(storage_path, sort_order, item_id),
+       group_order_items(id, sort_order, title, unit_price, max_qty, per_person_limit, taken_qty,
+         catalog_items(id, name, brand, series))`,
+    )
+    .eq('id', id)
+    .order('sort_order', { referencedTable: 'group_order_images' })
+    .order('sort_order', { referencedTable: 'group_order_items' })
+    .abortSignal(signal)
+    .single()
+
+/** An order with its items and pictures, each in their order. */
+export type GroupOrderRecord = QueryData<ReturnType<typeof orderRow>>
+export type GroupOrderItem = GroupOrderRecord['group_order_items'][number]
+
+/** One read for joiners and organizer, who share the cached entry. */
+export function useGroupOrder(id: string) {
+  return useQuery({
+    queryKey: groupOrderKey(id),
+    queryFn: async ({ signal }) => {
+      const { data } = await orderRow(id, signal).throwOnError()
+      return data
+    },
+  })
+}
+
+/** Reads again what a change of an order shows in: the order, its log and the organizer's lists. */
+export const refreshGroupOrder = (id: string) =>
+  Promise.all(
+    [groupOrderKey(id), groupOrderEventsKey(id), ['my-group-orders']].map((queryKey) =>
+      queryClient.invalidateQueries({ queryKey }),
+    ),
+  )
+
+export const groupOrderEventsKey = (id: string) => ['group-order-events', id]
+
+/** Whether an order takes joins now: its status alone stays open after the close time. */
+export const isEffectivelyOpen = (
+  order: Pick<GroupOrderRecord, 'status' | 'close_at'>,
+  now: number,
+): boolean => order.status === 'open' && Date.parse(order.close_at) > now
+
+/** How long an order stays open. While drawing: `useLiveText`. */
+export function formatCountdown(closeAt: string, now: number): string {
+  const left = timeLeft(closeAt, now)
+  if (!left) return i18n.t('groupbuy:countdown.closed')
+  const { unit, count } = left
+  return unit === 'seconds'
+    ? i18n.t('groupbuy:countdown.soon')
+    : i18n.t(`groupbuy:countdown.${unit}`, { count })
+}
+
+/** The overview pictures, which belong to no item. */
+export const overviewImages = (order: Pick<GroupOrderRecord, 'group_order_images'>) =>
+  order.group_order_images.filter((image) => !image.item_id)
+
+/** The price of the items: the only one, or the lowest. While drawing: `useLiveText`. */
+export function priceSummary(items: readonly Pick<GroupOrderItem, 'unit_price'>[]): string {
+  const prices = items.map((item) => item.unit_price)
+  if (!prices.length) return ''
+  const lowest = Math.min(...prices)
+  return lowest === Math.max(...prices)
+    ? ntd(lowest)
+    : i18n.t('groupbuy:detail.priceFrom', { price: ntd(lowest) })
+}
