@@ -1,10 +1,9 @@
 import { useRouter } from 'expo-router'
 import { useTranslation } from 'react-i18next'
 
-import { Avatar } from '@/components/core/Avatar'
 import { EmptyState } from '@/components/core/EmptyState'
-import { ListRow } from '@/components/core/ListRow'
 import { UnderHeader } from '@/components/core/lists/ListUnderHeader'
+import { PersonRow } from '@/components/core/PersonRow'
 import { ResultList } from '@/components/feed/ResultList'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
@@ -15,7 +14,7 @@ interface MemberResultsProps extends Pick<DiscoverResults, 'usersQ'> {
 }
 
 export function MemberResults({ header, searchTerm, usersQ }: MemberResultsProps) {
-  const { t } = useTranslation(['discover', 'common'])
+  const { t } = useTranslation('discover')
   const router = useRouter()
   if (!searchTerm) {
     return (
@@ -29,17 +28,14 @@ export function MemberResults({ header, searchTerm, usersQ }: MemberResultsProps
       header={header}
       query={usersQ}
       empty={<EmptyState title={t('users.emptyTitle')} hint={t('users.emptyHint')} />}
-      renderItem={({ item: { id, username, display_name, avatar_url } }) => {
-        const name = display_name || username
-        return (
-          <ListRow
-            title={name || t('common:fallbackUserName')}
-            subtitle={username && `@${username}`}
-            left={<Avatar path={avatar_url} size={40} name={name} seed={id} />}
-            onPress={() => router.push({ pathname: '/user/[id]', params: { id } })}
-          />
-        )
-      }}
+      renderItem={({ item }) => (
+        <PersonRow
+          id={item.id}
+          profile={item}
+          size={40}
+          onPress={() => router.push({ pathname: '/user/[id]', params: { id: item.id } })}
+        />
+      )}
     />
   )
 }

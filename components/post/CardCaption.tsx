@@ -34,7 +34,11 @@ export function CardCaption({ caption, isEdited, onOpen, onMention }: CardCaptio
           }
           className="text-base text-ink"
         >
-          <MentionText text={caption} onMention={onMention} />
+          {/* A blank last line would leave nothing but its "…". */}
+          <MentionText
+            text={isClamped ? caption.replace(/\n\s*\n/g, '\n') : caption}
+            onMention={onMention}
+          />
           {edited}
         </Text>
       </Pressable>

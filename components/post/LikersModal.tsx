@@ -6,8 +6,10 @@ import { EmptyState } from '@/components/core/EmptyState'
 import { PersonRow } from '@/components/core/PersonRow'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
+import { ListFailed } from '@/components/core/lists/ListFailed'
 import { SheetRows } from '@/components/core/lists/SheetRows'
 import { useShownValue } from '@/lib/core/shownValue'
+import { listView } from '@/lib/core/lists/pagedList'
 import { useGuestMode } from '@/lib/core/session'
 import { LIKERS_MAX, useLikers } from '@/lib/post/likers'
 import { useGuardedPush } from '@/lib/core/guardedPush'
@@ -47,19 +49,17 @@ export function LikersModal({ postId, onClose }: LikersModalProps) {
 
 function Likers({ postId, onOpen }: { postId: string; onOpen: (userId: string) => void }) {
   const { t } = useTranslation('post')
-  const { data: likers, isLoading } = useLikers(postId)
-  if (isLoading) {
+  const query = useLikers(postId)
+  const likers = query.data ?? []
+  const view = listView(query)
+  if (view === 'loading') {
     return (
       <View className="py-16">
         <Spinner />
       </View>
     )
   }
-  if (!likers) {
-    return (
-      <Text className="px-8 py-16 text-center text-sm text-muted">{t('likers.loadFailed')}</Text>
-    )
-  }
+  if (view === 'failed') return <ListFailed title={t('likers.loadFailed')} query={query} />
   if (!likers.length) return <EmptyState title={t('likers.empty')} hint={t('likers.emptyHint')} />
   return (
     <SheetRows>

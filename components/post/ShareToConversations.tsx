@@ -6,9 +6,11 @@ import { Avatar } from '@/components/core/Avatar'
 import { Button } from '@/components/core/Button'
 import { ListRow } from '@/components/core/ListRow'
 import { Spinner } from '@/components/core/Spinner'
+import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
 import { SheetRows } from '@/components/core/lists/SheetRows'
 import { useInbox, type InboxEntry } from '@/lib/chat/inbox'
 import { inboxAvatarKind } from '@/lib/core/avatarLooks'
+import { fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
 import { useSendPost } from '@/lib/post/postShare'
 
 interface ShareToConversationsProps extends PropsWithChildren {
@@ -23,7 +25,8 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
   const [sentTo, setSentTo] = useState<readonly string[]>([])
 
   const sendTo = (id: string) => send(id, { onSuccess: () => setSentTo((ids) => [...ids, id]) })
-  if (inbox.isLoading) {
+  const view = listView(inbox)
+  if (view === 'loading') {
     return (
       <View className="py-16">
         <Spinner />
@@ -31,11 +34,7 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
     )
   }
   return (
-    <SheetRows
-      onEndReached={() => {
-        if (inbox.hasNextPage && !inbox.isFetchingNextPage) void inbox.fetchNextPage()
-      }}
-    >
+    <SheetRows onEndReached={() => fetchNextPageOnce(inbox)}>
       {inbox.data?.map((conversation) => (
         <ConversationRow
           key={conversation.id}
@@ -46,12 +45,11 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
           onSend={() => sendTo(conversation.id)}
         />
       ))}
-      {inbox.isFetchingNextPage && (
-        <View className="py-4">
-          <Spinner />
-        </View>
+      <ListFooter query={inbox} />
+      {view === 'failed' && <RetryLine onPress={() => void inbox.refetch()} />}
+      {inbox.data?.length === 0 && (
+        <Text className="px-5 py-4 text-sm text-muted">{t('empty')}</Text>
       )}
-      {!inbox.data?.length && <Text className="px-5 py-4 text-sm text-muted">{t('empty')}</Text>}
       {children}
     </SheetRows>
   )

@@ -20,7 +20,6 @@ async function fetchLikers(postId: string, signal: AbortSignal) {
     .throwOnError()
   return data
 }
-export type Liker = Awaited<ReturnType<typeof fetchLikers>>[number]
 
 /** The members who like a post, newest like first. */
 export function useLikers(postId: string) {

@@ -36,6 +36,7 @@ interface ImageCarouselProps {
 /** Pictures and videos side by side, in a frame whose size is known before they load. */
 export function ImageCarousel(props: ImageCarouselProps) {
   const { images, nsfw = false, applyCrop = false, bucket = 'post-images' } = props
+  const { t } = useTranslation('post')
   const contentWidth = useContentWidth()
   const width = props.width ?? contentWidth
   const ratio = props.aspectRatio ?? sharedFrameRatio(images)
@@ -58,6 +59,11 @@ export function ImageCarousel(props: ImageCarouselProps) {
     ) : (
       <ImagePage
         image={item}
+        label={
+          blurred
+            ? t('carousel.nsfwReveal')
+            : t('carousel.photo', { n: index + 1, total: images.length })
+        }
         uri={publicUrl(bucket, item.storage_path)}
         frame={frame}
         applyCrop={applyCrop}
@@ -108,6 +114,7 @@ interface Frame {
 
 interface ImagePageProps {
   image: CarouselImage
+  label: string
   uri: string
   frame: Frame
   applyCrop: boolean
@@ -118,7 +125,7 @@ interface ImagePageProps {
 }
 
 function ImagePage(props: ImagePageProps) {
-  const { image, uri, frame, applyCrop, blurred, onReveal, onPress, onDoubleTap } = props
+  const { image, label, uri, frame, applyCrop, blurred, onReveal, onPress, onDoubleTap } = props
   const picture = (
     <CroppedImage
       uri={uri}
@@ -134,13 +141,22 @@ function ImagePage(props: ImagePageProps) {
   const tap = blurred ? onReveal : onPress
   if (onDoubleTap) {
     return (
-      <TapLayer onSingleTap={() => tap?.()} onDoubleTap={blurred ? onReveal : onDoubleTap}>
+      <TapLayer
+        label={label}
+        onSingleTap={() => tap?.()}
+        onDoubleTap={blurred ? onReveal : onDoubleTap}
+      >
         {picture}
       </TapLayer>
     )
   }
   return (
-    <Pressable accessibilityRole={tap && 'button'} disabled={!tap} onPress={tap}>
+    <Pressable
+      accessibilityRole={tap && 'button'}
+      accessibilityLabel={label}
+      disabled={!tap}
+      onPress={tap}
+    >
       {picture}
     </Pressable>
   )
@@ -155,6 +171,7 @@ interface VideoPageProps {
 }
 
 function VideoPage({ item, frame, active, blurred, onReveal }: VideoPageProps) {
+  const { t } = useTranslation('post')
   const video = (
     <PostVideoEmbed
       provider={item.provider}
@@ -167,7 +184,11 @@ function VideoPage({ item, frame, active, blurred, onReveal }: VideoPageProps) {
     />
   )
   return blurred ? (
-    <Pressable accessibilityRole="button" onPress={onReveal}>
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={t('carousel.nsfwReveal')}
+      onPress={onReveal}
+    >
       {video}
     </Pressable>
   ) : (

@@ -11,11 +11,13 @@ const MAX_TAP_MS = 1000
 const MAX_TAP_TRAVEL = 12
 
 interface TapLayerProps extends PropsWithChildren {
+  /** What it is, for screen readers. */
+  label: string
   onSingleTap: () => void
   onDoubleTap: () => void
 }
 
-export function TapLayer({ onSingleTap, onDoubleTap, children }: TapLayerProps) {
+export function TapLayer({ label, onSingleTap, onDoubleTap, children }: TapLayerProps) {
   const handlers = useLatestRef({ onSingleTap, onDoubleTap })
   const [classifier] = useState(() =>
     createTapClassifier({
@@ -38,6 +40,7 @@ export function TapLayer({ onSingleTap, onDoubleTap, children }: TapLayerProps) 
       <View
         accessible
         accessibilityRole="button"
+        accessibilityLabel={label}
         // Screen readers act without touching.
         accessibilityActions={[{ name: 'activate' }]}
         onAccessibilityAction={onSingleTap}
