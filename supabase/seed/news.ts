@@ -36,11 +36,6 @@ export async function seedAnnouncements(tx: Queries): Promise<void> {
   )
 }
 
-/** Contests in every phase, with entries of everybody and an own one of mika's. */
-export async function seedContests(tx: Queries): Promise<void> {
-  await tx.query('select private.contest_seed($1)', [idOfMember('mika')])
-}
-
 /** What mika heard of the trades and chats that were not made through their procedures. */
 export async function seedTradeNotices(tx: Queries): Promise<void> {
   const auction = (key: string) => ({ auction_id: idOfAuction(key) })

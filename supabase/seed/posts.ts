@@ -23,7 +23,7 @@ interface Post extends PostText {
 const EVERYBODY = [...PEOPLE, ...HOUSE_ACCOUNTS]
 
 /** All posts with their ages: each member's first text is the newest, and older ones lie wider apart. */
-const POSTS: Post[] = Object.entries({
+export const POSTS: Post[] = Object.entries({
   ...CHINESE_POSTS,
   ...JAPANESE_POSTS,
   ...ENGLISH_POSTS,

@@ -6,10 +6,11 @@ import { dateBadges, seedShowcases } from './badges'
 import { seedCatalog } from './catalog'
 import { seedChats } from './chats'
 import { seedCollections } from './collections'
+import { seedContests } from './contests'
 import { seedGroupOrders } from './groupOrders'
 import { seedMarket } from './market'
 import { seedModeration } from './moderation'
-import { dateNotifications, seedAnnouncements, seedContests, seedTradeNotices } from './news'
+import { dateNotifications, seedAnnouncements, seedTradeNotices } from './news'
 import { seedPosts } from './posts'
 
 /** Fills a development database with a community that was busy until just now. */
@@ -24,7 +25,7 @@ export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
     await seedModeration(tx)
     await seedChats(tx, album)
     await seedGroupOrders(tx, album)
-    await seedContests(tx)
+    await seedContests(tx, album)
     await seedAnnouncements(tx)
     await album.store(tx)
   })
