@@ -8,7 +8,7 @@ import { daysAgo, hoursAgo, idOf, insertRows } from './rows'
 import { DIRECT, GROUPS, type Chat } from './texts/chats'
 
 export const idOfGroup = (key: string): string => idOf('group', key)
-const idOfDirect = (pair: readonly string[]) => idOf('direct chat', pair.join(' '))
+export const idOfDirect = (pair: readonly string[]): string => idOf('direct chat', pair.join(' '))
 
 export async function seedChats(tx: Queries, album: Album): Promise<void> {
   await insertRows(

@@ -8,7 +8,7 @@ import { idOfMember } from './members'
 import { daysAgo, idOf, insertRows } from './rows'
 import { GROUP_ORDERS, ORGANIZERS, type GroupOrderText } from './texts/groupOrders'
 
-const idOfOrder = ({ key }: GroupOrderText) => idOf('group order', key)
+export const idOfOrder = (key: string): string => idOf('group order', key)
 const idOfItem = ({ key }: GroupOrderText, i: number) => idOf('group order item', `${key} ${i}`)
 const sum = (counts: number[]) => counts.reduce((all, count) => all + count)
 const idOfJoin = ({ key }: GroupOrderText, who: string) => idOf('join', `${key} ${who}`)
@@ -28,7 +28,7 @@ export async function seedGroupOrders(tx: Queries, album: Album): Promise<void> 
     'public.reviews',
     GROUP_ORDERS.flatMap((order) =>
       Object.keys(order.joins).flatMap((buyer) =>
-        reviewsOf({ group_order_id: idOfOrder(order) }, order.organizer, buyer, 3, {
+        reviewsOf({ group_order_id: idOfOrder(order.key) }, order.organizer, buyer, 3, {
           ofSeller: order.ofSeller?.[buyer],
           ofBuyer: order.ofBuyer?.[buyer],
         }).map((review) => ({ ...review, id: idOf('review', `${review.id} ${buyer}`) })),
@@ -40,7 +40,7 @@ export async function seedGroupOrders(tx: Queries, album: Album): Promise<void> 
 function orderRow(order: GroupOrderText) {
   const visibility = order.group ? 'group' : order.invited ? 'private' : 'public'
   return {
-    id: idOfOrder(order),
+    id: idOfOrder(order.key),
     organizer_id: idOfMember(order.organizer),
     title: order.title,
     description: order.text,
@@ -73,7 +73,7 @@ async function seedItems(tx: Queries, album: Album) {
     'public.group_order_items',
     items.map(({ order, item, i, id }) => ({
       id,
-      group_order_id: idOfOrder(order),
+      group_order_id: idOfOrder(order.key),
       sort_order: i,
       title: item.title,
       unit_price: item.price,
@@ -85,7 +85,7 @@ async function seedItems(tx: Queries, album: Album) {
   )
   const image = (order: GroupOrderText, item_id: string | null, photo: string, place: number) => ({
     id: idOf('group order image', `${order.key} ${place}`),
-    group_order_id: idOfOrder(order),
+    group_order_id: idOfOrder(order.key),
     item_id,
     storage_path: album.add('group-order-images', order.organizer, photo).path,
     sort_order: place,
@@ -106,7 +106,7 @@ async function seedChanges(tx: Queries) {
     GROUP_ORDERS.flatMap((order) =>
       (order.log ?? []).map(([age, action, end]) => ({
         id: idOf('group order event', `${order.key} ${age}`),
-        group_order_id: idOfOrder(order),
+        group_order_id: idOfOrder(order.key),
         actor_id: idOfMember(order.organizer),
         action,
         detail:
@@ -129,7 +129,7 @@ async function seedChanges(tx: Queries) {
         )
       return Object.entries(order.changes ?? {}).map(([who, [age, before]]) => ({
         id: idOf('changed join', `${order.key} ${who}`),
-        group_order_id: idOfOrder(order),
+        group_order_id: idOfOrder(order.key),
         joiner_id: idOfMember(who),
         before_qty: sum(before),
         after_qty: sum(order.joins[who]!),
@@ -155,7 +155,7 @@ async function seedJoins(tx: Queries) {
     'public.group_order_joins',
     joins.map(({ order, who, pieces, joined }) => ({
       id: idOfJoin(order, who),
-      group_order_id: idOfOrder(order),
+      group_order_id: idOfOrder(order.key),
       joiner_id: idOfMember(who),
       qty: sum(pieces),
       note: order.notes?.[who] ?? null,
@@ -174,7 +174,7 @@ async function seedJoins(tx: Queries) {
               id: idOf('joined item', `${idOfJoin(order, who)} ${i}`),
               join_id: idOfJoin(order, who),
               item_id: idOfItem(order, i),
-              group_order_id: idOfOrder(order),
+              group_order_id: idOfOrder(order.key),
               joiner_id: idOfMember(who),
               qty,
             },
@@ -187,7 +187,7 @@ async function seedJoins(tx: Queries) {
     'public.group_order_invitees',
     GROUP_ORDERS.flatMap((order) =>
       (order.invited ?? []).map((who) => ({
-        group_order_id: idOfOrder(order),
+        group_order_id: idOfOrder(order.key),
         user_id: idOfMember(who),
         created_at: daysAgo(order.opened),
       })),
@@ -197,7 +197,7 @@ async function seedJoins(tx: Queries) {
     tx,
     'private.group_order_views',
     joins.map(({ order, who }) => ({
-      group_order_id: idOfOrder(order),
+      group_order_id: idOfOrder(order.key),
       user_id: idOfMember(who),
       viewed_on: daysAgo(order.opened).slice(0, 10),
     })),
@@ -208,7 +208,7 @@ async function seedJoins(tx: Queries) {
     GROUP_ORDERS.flatMap((order) =>
       Object.keys(order.notes ?? {}).map((who) => ({
         id: idOf('group order inquiry', `${order.key} ${who}`),
-        group_order_id: idOfOrder(order),
+        group_order_id: idOfOrder(order.key),
         user_id: idOfMember(who),
         created_at: daysAgo(order.opened),
       })),

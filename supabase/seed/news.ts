@@ -1,14 +1,20 @@
 import type { Queries } from '../../dev/backend/database'
 
-import { idOfGroup } from './chats'
+import type { Album } from './album'
+import { idOfDirect, idOfGroup } from './chats'
+import { idOfOrder } from './groupOrders'
 import { idOfAuction } from './market'
 import { idOfMember } from './members'
+import { postOf } from './posts'
 import { daysAgo, hoursAgo, idOf, insertRows } from './rows'
 
 const ANNOUNCEMENTS = [
   {
     title: '活動「夜間出動」開始投票',
     body: '天黑以後的模型們都到齊了。每人五票，投給你心中最會發光的那張，結果公布前都可以改票。',
+    photo: 'mecha-gold-city',
+    link_type: 'post',
+    link_value: postOf('tandrelix', '夜間出動').id,
     pinned: true,
     age: 1.5,
     expires: 6,
@@ -16,6 +22,9 @@ const ANNOUNCEMENTS = [
   {
     title: '團購現在可以看到變更紀錄',
     body: '團主改了收單時間或說明，參加的人都能在團購頁看到。謝謝大家的建議。',
+    photo: null,
+    link_type: 'group_order',
+    link_value: idOfOrder('night'),
     pinned: false,
     age: 12,
     expires: 20,
@@ -23,13 +32,14 @@ const ANNOUNCEMENTS = [
 ]
 
 /** What the house tells everybody. */
-export async function seedAnnouncements(tx: Queries): Promise<void> {
+export async function seedAnnouncements(tx: Queries, album: Album): Promise<void> {
   await insertRows(
     tx,
     'public.announcements',
-    ANNOUNCEMENTS.map(({ age, expires, ...texts }, i) => ({
+    ANNOUNCEMENTS.map(({ age, expires, photo, ...texts }, i) => ({
       id: idOf('announcement', i),
       ...texts,
+      image_url: photo && album.addPublic(photo),
       expires_at: daysAgo(-expires),
       created_at: daysAgo(age),
     })),
@@ -41,19 +51,21 @@ export async function seedTradeNotices(tx: Queries): Promise<void> {
   const auction = (key: string) => ({ auction_id: idOfAuction(key) })
   const actor = (name: string) => ({ actor_id: idOfMember(name) })
   const group = { conversation_id: idOfGroup('taipei'), group_name: '台北擺拍小隊' }
+  const kaiju = { conversation_id: idOfGroup('kaiju') }
   const notices: [number, string, object][] = [
     [0.8, 'auction_outbid', auction('dragon')],
-    [
-      3,
-      'group_order_join',
-      { group_order_id: idOf('group order', 'tools'), qty: 3, ...actor('kit') },
-    ],
+    [2, 'message', { conversation_id: idOfDirect(['mika', 'pei']) }],
+    [3, 'group_order_join', { group_order_id: idOfOrder('tools'), qty: 3, ...actor('kit') }],
     [5, 'auction_bid', { ...auction('shop'), ...actor('yuna') }],
     [7, 'group_join_request', { ...group, ...actor('oscar') }],
     [16, 'group_join_request', { ...group, ...actor('rex') }],
     [20, 'group_invite', { group_name: 'One picture, one sentence', ...actor('sable') }],
-    [216, 'auction_won', auction('won')],
-    [432, 'group_order_closed', { group_order_id: idOf('group order', 'kaiju') }],
+    [19, 'auction_won', auction('lamp')],
+    [26, 'system', { message: '例行維護已完成，謝謝大家的耐心。' }],
+    [46, 'auction_ended', auction('umbrellas')],
+    [70, 'group_join_rejected', { group_name: '深夜修模同好會' }],
+    [95, 'group_join_approved', { ...kaiju, group_name: '怪獸防衛（投降）隊' }],
+    [432, 'group_order_closed', { group_order_id: idOfOrder('kaiju') }],
   ]
   await insertRows(
     tx,

@@ -63,6 +63,13 @@ test('official pictures of products load, whatever port the backend took', async
   }
 })
 
+test('the first member has heard of everything that the app tells', async () => {
+  const { data: notices } = await mika.from('notifications').select('type').throwOnError()
+  expect(new Set(notices.map(({ type }) => type)).size).toBe(23)
+  const { data: announcement } = await mika.rpc('get_active_announcement')
+  expect(announcement).toMatchObject({ image_url: expect.any(String), link_type: 'post' })
+})
+
 test('counters agree with the rows they count', async () => {
   const operator = backend.operator()
   const { data: posts } = await operator

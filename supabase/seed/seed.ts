@@ -26,7 +26,7 @@ export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
     await seedChats(tx, album)
     await seedGroupOrders(tx, album)
     await seedContests(tx, album)
-    await seedAnnouncements(tx)
+    await seedAnnouncements(tx, album)
     await album.store(tx)
   })
   await db.asOwner(async (tx) => {

@@ -252,7 +252,7 @@ export const GROUPS: Group[] = [
     key: 'kaiju',
     name: '怪獸防衛（投降）隊',
     description: '吼。（申請加入請回答：你最喜歡哪一種腳印？）',
-    members: ['rex', 'nori', 'ahao', 'dora'],
+    members: ['rex', 'nori', 'ahao', 'dora', 'mika'],
     isPublic: true,
     picture: 'kaiju-olive-city',
     quietFor: 11,

@@ -79,6 +79,7 @@ export const JAPANESE_POSTS: PostTexts = {
       isPinned: true,
       shelf: '季節',
       talk: [
+        ['pei', '@mika 快來看這個髮絲！！三秒而已欸'],
         ['mika', '花瓣是真的嗎？好美'],
         ['haru', 'ティッシュに色鉛筆です☺️', 'answer'],
         ['pei', '衛生紙？？？はる是魔法師'],
