@@ -33,8 +33,8 @@ export interface ServerOptions {
 }
 
 const BODY_LIMIT_MB = 60
-// Lists of ids make long addresses.
-const MAX_HEADER_BYTES = 64 * 1024
+// Hosted projects refuse the long addresses that lists of ids make.
+const MAX_HEADER_BYTES = 16 * 1024
 // Pages from elsewhere must not read a developer's mailbox or tables.
 const LOCAL_ORIGIN = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
 

@@ -18,11 +18,11 @@ export interface ProcedureCall {
 }
 
 /** What a body that is no JSON can be given to, as a whole. */
-const WHOLE_TYPES: Record<string, string[] | undefined> = {
-  'text/plain': ['text'],
-  'text/xml': ['xml'],
-  'application/octet-stream': ['bytea'],
-}
+const WHOLE_TYPES = new Map([
+  ['text/plain', ['text']],
+  ['text/xml', ['xml']],
+  ['application/octet-stream', ['bytea']],
+])
 
 /** Chooses the procedure by the names of the arguments. */
 export function findCall(request: RestRequest, name: string): ProcedureCall {
@@ -37,7 +37,7 @@ export function findCall(request: RestRequest, name: string): ProcedureCall {
     throw restError(405, 'PGRST101', `Cannot use the ${method} method on RPC`)
   }
   const contentType = headers.get('content-type')
-  const wholeType = WHOLE_TYPES[contentType?.split(';')[0] ?? '']
+  const wholeType = WHOLE_TYPES.get(contentType?.split(';')[0] ?? '')
   const { given, json } = wholeType ? { given: [], json: '' } : bodyArguments(request, contentType)
   const procedure = findProcedure(schema, name, given, wholeType ?? ['json', 'jsonb'])
   const isWhole = procedure.args[0]?.name === '' && procedure.args.length === 1
@@ -105,6 +105,7 @@ export async function callProcedure(
     isSingle: !returnsSet,
   }
   const result = await runStatement(tx, parameters, statement, format)
+  if (!returnsSet && preferences.count) result.total = 1
   assertSingle(result, format)
   assertMaxAffected(request, result.rows)
   return respond(request, result, {

@@ -44,12 +44,17 @@ function planNode(
   aliases: string[],
 ): ReadNode {
   const selected = items.filter((item) => item.kind === 'embed')
+  const names = selected.map(nameOf)
+  const twice = names.find((name, place) => names.indexOf(name) < place)
+  if (twice !== undefined) {
+    throw restError(400, '42712', `table name "${name}_${twice}_1" specified more than once`)
+  }
   const owners = new Map<Scope, SelectedEmbed>()
   for (const scope of scopes) {
     const [first] = scope.path
     if (first === undefined) continue
     const owner =
-      selected.find((item) => (item.alias ?? item.name) === first) ??
+      selected.find((item) => nameOf(item) === first) ??
       selected.find((item) => item.name === first)
     if (!owner) throw notEmbedded(first)
     owners.set(scope, owner)
@@ -72,6 +77,9 @@ function planNode(
     }),
   }
 }
+
+/** Under which name an embedded resource stands in its row. */
+const nameOf = ({ alias, name }: SelectedEmbed): string => alias ?? name
 
 function freeAlias(name: string, taken: string[]): string {
   let number = taken.length

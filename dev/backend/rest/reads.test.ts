@@ -218,6 +218,18 @@ describe('refusals', () => {
       "Could not find a relationship between 'works' and 'halls' in the schema cache",
     ],
     [
+      '/composers?select=teacher:composers_teacher_id_fkey(first_name)',
+      400,
+      'PGRST200',
+      "Could not find a relationship between 'composers' and 'composers_teacher_id_fkey' in the schema cache",
+    ],
+    [
+      '/works?select=sheets(pages),sheets(id)',
+      400,
+      '42712',
+      'table name "works_sheets_1" specified more than once',
+    ],
+    [
       '/concerts?select=works(title)',
       300,
       'PGRST201',
@@ -302,7 +314,7 @@ describe('what nests too deeply', () => {
     open.repeat(times) + inner + close.repeat(times)
 
   it.each([
-    ['conditions', `/works?or=${nest('(or', '(id.eq.1)', ')')}`, undefined],
+    ['conditions', `/works?or=${nest('(or', '(id.eq.1)', ')', 3000)}`, undefined],
     ['embedded resources', `/works?select=${nest('composers(works(', 'id', '))', 300)}`, undefined],
     ['a pattern', `/works?title=match.${nest('(', 'a', ')')}`, undefined],
     ['a search', `/works?title=fts.${nest('(', 'a', ')')}`, undefined],

@@ -39,7 +39,7 @@ function isMeant(
   }
   // A key's name or column means the table it points to, not the views over it.
   if (hint || relationship.to.isView) return false
-  if (relationship.constraint === name) return !toItself || relationship.holdsKey
+  if (relationship.constraint === name) return !toItself
   return relationship.holdsKey && isSingle(relationship.columns, ([here]) => here === name)
 }
 

@@ -12,12 +12,16 @@ import { callProcedure, findCall } from './procedureRequest'
 import { procedureNotFound } from './procedureSql'
 import { parseQuery } from './queryString'
 import { loadSchema, type SchemaCache, type Table } from './schemaCache'
+import { hasAggregates } from './selectParser'
 import { deleteRows, insertRows, putRow, readTable, updateRows } from './tableRequest'
 
 export interface RestOptions {
   /** No answer has more rows. */
   maxRows?: number
-  /** Callers may come without a key of this backend, and may change whole tables at once. */
+  /**
+   * Callers may come without a key of this backend, change whole tables at once, use aggregates and
+   * have their writes undone: hosted projects refuse or ignore all that.
+   */
   isOpen?: boolean
 }
 
@@ -39,14 +43,20 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
       assertProfile(raw)
       const { searchParams } = new URL(raw.url)
       const cache = await schema()
+      const query = parseQuery(searchParams, { takesArguments })
+      const preferences = parsePreferences(raw.headers.get('prefer'))
+      if (!options.isOpen) {
+        if (hasAggregates(query.select)) throw noAggregates()
+        delete preferences.tx
+      }
       return await work({
         method: raw.method,
         headers: raw.headers,
         body: await bodyOf(raw),
         caller,
         schema: cache,
-        query: parseQuery(searchParams, { takesArguments }),
-        preferences: parsePreferences(raw.headers.get('prefer')),
+        query,
+        preferences,
         // Not everything that can be called answers in one of these forms.
         get format() {
           const own = cache.rowFormats.filter((one) => one.table === null || one.table === table)
@@ -135,6 +145,8 @@ const TABLE_REQUESTS: Record<
   PATCH: updateRows,
   DELETE: deleteRows,
 }
+
+const noAggregates = () => restError(400, 'PGRST123', 'Use of aggregate functions is not allowed')
 
 const unsupported = (method: string) =>
   restError(405, 'PGRST117', `Unsupported HTTP method: ${method}`)

@@ -83,6 +83,12 @@ function takeField(scanner: Scanner, name: string, alias?: string): SelectedFiel
   }
 }
 
+/** Whether a select counts or sums anywhere, also in what it embeds. */
+export const hasAggregates = (items: SelectItem[]): boolean =>
+  items.some((item) =>
+    item.kind === 'embed' ? hasAggregates(item.items) : item.kind === 'field' && item.aggregate,
+  )
+
 const takeCast = (scanner: Scanner): string | undefined => scanner.take(CAST)?.[1]?.trim()
 
 function takeEmbed(scanner: Scanner, name: string, spread: boolean): SelectedEmbed | undefined {

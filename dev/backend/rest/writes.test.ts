@@ -142,16 +142,26 @@ describe('updates and deletes', () => {
   })
 
   it(
-    'never reach a whole table of the app',
+    'are for the app what they are in a hosted project',
     async () => {
       const backend = await startBackend()
       const flags = backend.operator().from('feature_flags')
       const messages = [
         (await flags.update({ enabled: true })).error?.message,
         (await flags.delete()).error?.message,
+        (await flags.select('key.count()' as 'key')).error?.message,
       ]
+      const tooLong = await flags.select().eq('key', 'x'.repeat(16_000))
+      const kept = { key: 'kept', enabled: true }
+      await flags.insert(kept).rollback()
+      const { data } = await flags.select().eq('key', 'kept')
       await backend.close()
-      expect(messages).toEqual(['UPDATE requires a WHERE clause', 'DELETE requires a WHERE clause'])
+      expect(messages).toEqual([
+        'UPDATE requires a WHERE clause',
+        'DELETE requires a WHERE clause',
+        'Use of aggregate functions is not allowed',
+      ])
+      expect([tooLong.status, data]).toEqual([431, [kept]])
     },
     START_TIMEOUT,
   )
@@ -217,6 +227,12 @@ describe('procedures', () => {
     const before = (await count()) ?? 0
     await client.rpc('add_musicians', { p_ids: [80, 81] }, { count: 'exact' })
     expect(await count()).toBe(before + 2)
+  })
+
+  it('counts a single value as one row', async () => {
+    const headers = { Prefer: 'count=exact' }
+    const answer = await fixture.send('/rpc/total?numbers=1&numbers=5', { headers })
+    expect(answer.headers.get('content-range')).toBe('0-0/1')
   })
 
   it('answers in a form of its own', async () => {

@@ -8,7 +8,7 @@ import { invalidRequest, StorageError } from './storageError'
 
 const UNITS: Record<string, number> = { '': 1, KB: 2 ** 10, MB: 2 ** 20, GB: 2 ** 30 }
 
-/** Bytes, as a number or in the form `5MB`. */
+/** Bytes, as a number or in the form `5MB`; null is no limit. */
 function sizeLimit(value: unknown): number | null {
   if (value === undefined || value === null) return null
   const [, digits, unit = ''] = /^(\d+)\s*(KB|MB|GB)?$/i.exec(String(value)) ?? []
@@ -69,14 +69,18 @@ export function bucketRoutes(backend: Backend): Hono {
     const { rows } = await db.asCaller(await storageCaller(c, backend), (tx) =>
       tx.query(
         `update storage.buckets
-            set public = coalesce($2, public), file_size_limit = $3, updated_at = now(),
-                allowed_mime_types =
-                  (select array_agg(t) from jsonb_array_elements_text($4::text::jsonb) t)
+            set public = coalesce($2, public), updated_at = now(),
+                file_size_limit = case when $3 then $4 else file_size_limit end,
+                allowed_mime_types = case when $5
+                  then (select array_agg(t) from jsonb_array_elements_text($6::text::jsonb) t)
+                  else allowed_mime_types end
           where id = $1 returning id`,
         [
           c.req.param('id'),
           typeof body.public === 'boolean' ? body.public : null,
+          'file_size_limit' in body,
           sizeLimit(body.file_size_limit),
+          'allowed_mime_types' in body,
           mimeTypes(body.allowed_mime_types),
         ],
       ),

@@ -95,6 +95,13 @@ test.each([
   expect(await reply.json()).toMatchObject({ statusCode: '400', error })
 })
 
+test('a change of a bucket leaves what it does not name', async () => {
+  const { storage } = backend.operator()
+  expect((await storage.updateBucket('avatars', { public: true })).error).toBeNull()
+  const limits = { file_size_limit: 100, allowed_mime_types: ['image/jpeg'] }
+  expect((await storage.getBucket('avatars')).data).toMatchObject(limits)
+})
+
 test('limits of the bucket and refusals of triggers reach the client', async () => {
   const avatars = member.client.storage.from('avatars')
   const large = await avatars.upload(`${member.id}/large.jpg`, new ArrayBuffer(101), JPEG)
