@@ -1,4 +1,5 @@
-// `npm start`: the local backend and the app in the browser, until Ctrl-C.
+// `npm start`: the local backend and the app in the browser, until Ctrl-C. What follows, as in
+// `npm start -- --reset`, goes to the backend.
 import { spawn } from 'node:child_process'
 import { createServer } from 'node:net'
 
@@ -21,7 +22,10 @@ if (process.env.npm_lifecycle_event) {
   setInterval(() => process.ppid !== parent && end(0), 500).unref()
 }
 
-const backend = run('--import', 'tsx', 'dev/backend/main.ts', '--port', String(backendPort))
+const backend = run(
+  ...['--import', 'tsx', 'dev/backend/main.ts', '--port', String(backendPort)],
+  ...process.argv.slice(2),
+)
 const { url: backendAddress } = await new Promise((resolve) => {
   backend.on('message', (message) => {
     if (message.type === 'ready') resolve(message)
@@ -69,7 +73,11 @@ function end(code) {
   if (ending) return
   ending = true
   for (const child of children) child.kill('SIGTERM')
-  setTimeout(() => process.exit(code), 3000).unref()
+  setTimeout(() => {
+    // The database hears no signal while it runs an endless statement.
+    for (const child of children) child.kill('SIGKILL')
+    process.exit(code)
+  }, 3000).unref()
   Promise.all(
     children.map((child) => child.exitCode ?? new Promise((resolve) => child.on('exit', resolve))),
   ).then(() => process.exit(code))

@@ -22,7 +22,7 @@ export async function openKept(options: {
     const days = Math.floor((Date.now() - statSync(VERSION).mtimeMs) / 86_400_000)
     if (options.seeded && days >= 5) {
       console.log(
-        `The demo community is ${days} days old and its auctions are over. \`npm run backend -- --reset\` renews it.`,
+        `The demo community is ${days} days old and its auctions are over. \`npm start -- --reset\` renews it.`,
       )
     }
     return Database.open({ folder: DATA })

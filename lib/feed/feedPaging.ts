@@ -81,14 +81,21 @@ export async function fetchExplorePage(
   return ids.map((id) => posts.get(id)).filter((post) => post !== undefined)
 }
 
-async function followeesOf(memberUid: string, signal: AbortSignal): Promise<string[]> {
+/** More ids in one address are refused. */
+const IDS_A_READ = 200
+
+async function followeesOf(memberUid: string, signal: AbortSignal): Promise<string[][]> {
   const { data } = await supabase
     .from('follows')
     .select('followee_id')
     .eq('follower_id', memberUid)
     .abortSignal(signal)
     .throwOnError()
-  return data.map((row) => row.followee_id)
+  const slices: string[][] = []
+  while (data.length) {
+    slices.push(data.splice(0, IDS_A_READ).map((row) => row.followee_id))
+  }
+  return slices
 }
 
 export async function fetchFollowingPage(
@@ -98,20 +105,24 @@ export async function fetchFollowingPage(
   signal: AbortSignal,
 ): Promise<PostRecord[]> {
   if (!memberUid) return []
-  // The view has the columns of the table, for which alone the embedded records are typed.
-  let page = feedRows(followingView ? ('following_posts' as 'posts') : 'posts')
-  if (!followingView) {
-    const followees = await followeesOf(memberUid, signal)
-    if (!followees.length) return []
-    page = page.in('author_id', followees)
+  const read = async (rows: ReturnType<typeof feedRows>) => {
+    const page = cursor && 'ts' in cursor ? rows.or(afterKeyset(cursor)) : rows
+    const { data } = await page
+      .neq('author_id', NEWS_BOT_UID)
+      .limit(FEED_PAGE_SIZE)
+      .abortSignal(signal)
+      .throwOnError()
+    return data as PostRecord[]
   }
-  if (cursor && 'ts' in cursor) page = page.or(afterKeyset(cursor))
-  const { data } = await page
-    .neq('author_id', NEWS_BOT_UID)
-    .limit(FEED_PAGE_SIZE)
-    .abortSignal(signal)
-    .throwOnError()
-  return withOwnMarks(data as PostRecord[], memberUid, signal)
+  // The view has the columns of the table, for which alone the embedded records are typed.
+  if (followingView) {
+    return withOwnMarks(await read(feedRows('following_posts' as 'posts')), memberUid, signal)
+  }
+  const followees = await followeesOf(memberUid, signal)
+  const pages = await Promise.all(followees.map((ids) => read(feedRows().in('author_id', ids))))
+  const place = (post: PostRecord) => post.created_at + post.id
+  const posts = pages.flat().sort((a, b) => (place(a) < place(b) ? 1 : -1))
+  return withOwnMarks(posts.slice(0, FEED_PAGE_SIZE), memberUid, signal)
 }
 
 export function nextFeedCursor(
