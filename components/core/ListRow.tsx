@@ -15,6 +15,8 @@ interface ListRowProps extends PropsWithChildren {
   /** At the end of the row; a row that leads somewhere shows a chevron there by itself. */
   right?: ReactNode
   onPress?: () => void
+  /** For rows that are ticked: whether this one is. */
+  checked?: boolean
   destructive?: boolean
   disabled?: boolean
   /** Draws a line under the row; leave it out for the last one. */
@@ -30,6 +32,7 @@ export function ListRow({
   left,
   right,
   onPress,
+  checked,
   destructive = false,
   disabled = false,
   divider = false,
@@ -63,9 +66,9 @@ export function ListRow({
   if (!onPress) return <View className={row}>{content}</View>
   return (
     <Pressable
-      accessibilityRole="button"
+      accessibilityRole={checked === undefined ? 'button' : 'checkbox'}
       accessibilityLabel={subtitle ? `${title}, ${subtitle}` : title}
-      accessibilityState={{ disabled }}
+      accessibilityState={{ checked, disabled }}
       disabled={disabled}
       onPress={onPress}
       className={`${row} active:bg-muted/10`}

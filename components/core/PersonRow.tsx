@@ -20,6 +20,8 @@ interface PersonRowProps extends PropsWithChildren {
   left?: ReactNode
   right?: ReactNode
   onPress?: () => void
+  /** For rows that are ticked. */
+  checked?: boolean
   disabled?: boolean
   divider?: boolean
 }

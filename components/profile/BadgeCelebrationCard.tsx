@@ -2,12 +2,12 @@ import { useTranslation } from 'react-i18next'
 import { Modal, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
-import { Icon } from '@/components/core/Icon'
-import type { BadgeCelebrationItem } from '@/lib/compose/celebrations'
+import { BadgeIcon } from '@/components/profile/BadgeIcon'
+import type { BadgeSummary } from '@/lib/profile/badges'
 
 interface BadgeCelebrationCardProps {
   /** The newest first; the others are only counted. */
-  badges: readonly BadgeCelebrationItem[]
+  badges: readonly BadgeSummary[]
   onClose: () => void
   onViewWall: () => void
 }
@@ -33,7 +33,7 @@ export function BadgeCelebrationCard({ badges, onClose, onViewWall }: BadgeCeleb
           className="w-full items-center rounded-3xl border border-line bg-surface p-6"
         >
           <View className="mb-5 h-32 w-32 items-center justify-center rounded-full bg-accent/10">
-            <Icon name="ribbon" size={64} className="text-accent" />
+            <BadgeIcon {...badge} size={96} />
           </View>
           <Text className="text-xs font-bold tracking-[2px] text-accent">{t('heading')}</Text>
           <Text

@@ -1,12 +1,13 @@
 import { useEffect } from 'react'
 import { AppState } from 'react-native'
 
-import { celebrate, resetCelebrations, type BadgeCelebrationItem } from '@/lib/compose/celebrations'
+import { celebrate, resetCelebrations } from '@/lib/compose/celebrations'
 import { i18n } from '@/lib/core/i18n'
 import { useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { localizedText, queryWithI18nFallback } from '@/lib/core/translatedColumns'
 import { closeCrossPostSheet } from '@/lib/post/crossPostSheet'
+import type { BadgeSummary } from '@/lib/profile/badges'
 
 const DAY_MS = 86_400_000
 /** Badges that went unseen for longer are no news any more. */
@@ -32,7 +33,7 @@ async function fetchUnseenBadges(userId: string, now: number) {
 
 type UnseenBadge = Awaited<ReturnType<typeof fetchUnseenBadges>>[number]
 
-async function describeBadges(badges: readonly UnseenBadge[]): Promise<BadgeCelebrationItem[]> {
+async function describeBadges(badges: readonly UnseenBadge[]): Promise<BadgeSummary[]> {
   const codes = badges.map(({ badge_code }) => badge_code)
   const catalog = () => supabase.from('badge_catalog')
   const { data, error } = await queryWithI18nFallback((translated) =>

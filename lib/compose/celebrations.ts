@@ -5,6 +5,7 @@ import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import type { CrossPostPayload } from '@/lib/post/crossPost'
 import { openCrossPostSheet } from '@/lib/post/crossPostSheet'
+import type { BadgeSummary } from '@/lib/profile/badges'
 
 /** A post's first photo: the file that was picked, and the uploaded one. */
 export interface CelebrationThumb {
@@ -20,19 +21,10 @@ export interface PostCelebration {
   crossPost: CrossPostPayload | null
 }
 
-/** A badge in the app's language. */
-export interface BadgeCelebrationItem {
-  code: string
-  name: string
-  description: string | null
-  icon: string | null
-  tier: number
-}
-
 export interface BadgeCelebration {
   kind: 'badge'
   /** The one earned last comes first. */
-  badges: readonly BadgeCelebrationItem[]
+  badges: readonly BadgeSummary[]
   onDismiss: () => void
 }
 

@@ -1,6 +1,9 @@
+import { useQuery } from '@tanstack/react-query'
+
 import type { Tables } from '@/lib/core/database.types'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
-import { searchPattern } from '@/lib/core/searchPattern'
+import { anyHolds, searchPattern } from '@/lib/core/searchPattern'
+import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
 const MATCHES = 25
@@ -14,4 +17,38 @@ export async function searchMembers(term: string, signal: AbortSignal): Promise<
     .abortSignal(signal)
     .throwOnError()
   return uniqueById(data)
+}
+
+const FOLLOWED_MAX = 200
+
+async function fetchFollowedMembers(
+  uid: string,
+  term: string,
+  signal: AbortSignal,
+): Promise<MemberRow[]> {
+  let followed = supabase
+    .from('follows')
+    .select('profiles!follows_followee_id_fkey!inner(id, username, display_name, avatar_url)')
+    .eq('follower_id', uid)
+  if (term) {
+    followed = followed.or(anyHolds(['username', 'display_name'], term), {
+      referencedTable: 'profiles',
+    })
+  }
+  const { data } = await followed
+    .order('created_at', { ascending: false })
+    .limit(FOLLOWED_MAX)
+    .abortSignal(signal)
+    .throwOnError()
+  return data.map(({ profiles }) => profiles)
+}
+
+/** The people whom the member follows, those followed last first; a term finds them by name. */
+export function useFollowedMembers(term: string) {
+  const { memberUid } = useGuestMode()
+  return useQuery({
+    queryKey: ['group-candidates', memberUid, term],
+    queryFn: ({ signal }) => fetchFollowedMembers(memberUid!, term, signal),
+    enabled: !!memberUid,
+  })
 }

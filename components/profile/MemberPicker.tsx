@@ -1,0 +1,80 @@
+import { FlashList } from '@shopify/flash-list'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { EmptyState } from '@/components/core/EmptyState'
+import { Icon } from '@/components/core/Icon'
+import { ListFailed } from '@/components/core/lists/ListFailed'
+import { PersonRow } from '@/components/core/PersonRow'
+import { SearchField } from '@/components/core/SearchField'
+import { Spinner } from '@/components/core/Spinner'
+import { useDebouncedValue } from '@/lib/core/debouncedValue'
+import { useFollowedMembers } from '@/lib/profile/memberSearch'
+
+interface MemberPickerProps {
+  selected: ReadonlySet<string>
+  onToggle: (id: string) => void
+  /** Members not to offer: those who are in already. */
+  excludeIds?: ReadonlySet<string>
+}
+
+/** Chooses among the people whom the member follows; fills the room that its parent gives. */
+export function MemberPicker({ selected, onToggle, excludeIds }: MemberPickerProps) {
+  const { t } = useTranslation(['groups', 'common'])
+  const [search, setSearch] = useState('')
+  const query = useFollowedMembers(useDebouncedValue(search.trim()))
+  const members = query.data?.filter(({ id }) => !excludeIds?.has(id))
+  const nobody = search ? 'NoMatch' : 'None'
+  return (
+    <View className="min-h-0 flex-1">
+      <View className="px-4 py-3">
+        <SearchField
+          value={search}
+          onChangeText={setSearch}
+          placeholder={t('picker.searchPlaceholder')}
+          returnKeyType="done"
+        />
+      </View>
+      {members ? (
+        <FlashList
+          data={members}
+          extraData={selected}
+          keyExtractor={({ id }) => id}
+          keyboardShouldPersistTaps="handled"
+          keyboardDismissMode="on-drag"
+          contentContainerStyle={{ paddingBottom: 16 }}
+          ListEmptyComponent={
+            <EmptyState
+              title={t(`picker.empty${nobody}Title`)}
+              hint={t(`picker.empty${nobody}Hint`)}
+            />
+          }
+          renderItem={({ item }) => {
+            const isSelected = selected.has(item.id)
+            return (
+              <PersonRow
+                id={item.id}
+                profile={item}
+                size={40}
+                onPress={() => onToggle(item.id)}
+                checked={isSelected}
+                right={
+                  <Icon
+                    name={isSelected ? 'checkmark-circle' : 'ellipse-outline'}
+                    size={24}
+                    className={isSelected ? 'text-accent' : 'text-tabInactive'}
+                  />
+                }
+              />
+            )
+          }}
+        />
+      ) : query.isError ? (
+        <ListFailed title={t('common:error.networkRetry')} query={query} />
+      ) : (
+        <Spinner fill />
+      )}
+    </View>
+  )
+}
