@@ -62,7 +62,6 @@ export function CommentComposer({ composer, isMember, asMember }: CommentCompose
             selection={mentions.selection}
             onSelectionChange={mentions.onSelectionChange}
             editable={isMember}
-            onPressIn={() => !isMember && asMember(() => inputRef.current?.focus())}
             className="max-h-24 min-h-11 px-4 py-2.5 text-base text-ink web:outline-none web:[field-sizing:content]"
           />
           {/* The field's own would take three lines. */}
@@ -76,6 +75,14 @@ export function CommentComposer({ composer, isMember, asMember }: CommentCompose
             >
               {t('comments.placeholder')}
             </Text>
+          )}
+          {!isMember && (
+            <Pressable
+              accessibilityRole="button"
+              accessibilityLabel={t('comments.placeholder')}
+              onPress={() => asMember(() => inputRef.current?.focus())}
+              className="absolute inset-0"
+            />
           )}
         </View>
         <LinkButton

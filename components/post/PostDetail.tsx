@@ -6,6 +6,7 @@ import { View } from 'react-native'
 
 import { EmptyState } from '@/components/core/EmptyState'
 import { IconButton } from '@/components/core/IconButton'
+import { RetryLine } from '@/components/core/lists/ListFooter'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { CommentComposer } from '@/components/post/CommentComposer'
@@ -42,7 +43,12 @@ export function PostDetail() {
     <View className="flex-1 bg-paper">
       <View style={[{ flex: 1 }, column]}>
         {post ? (
-          <LoadedPost post={post} refetchPost={query.refetch} focusesInput={focus === '1'} />
+          <LoadedPost
+            post={post}
+            isStale={query.isError}
+            refetchPost={query.refetch}
+            focusesInput={focus === '1'}
+          />
         ) : (
           <Page
             title={t('title')}
@@ -66,13 +72,15 @@ export function PostDetail() {
 
 interface LoadedPostProps {
   post: PostRecord
+  /** It could not be read again. */
+  isStale: boolean
   refetchPost: () => Promise<unknown>
   focusesInput: boolean
 }
 
 const FOCUS_DELAY_MS = 350
 
-function LoadedPost({ post, refetchPost, focusesInput }: LoadedPostProps) {
+function LoadedPost({ post, isStale, refetchPost, focusesInput }: LoadedPostProps) {
   const { id } = post
   const { t } = useTranslation(['post', 'feed'])
   const { isMemberReady, memberUid } = useGuestMode()
@@ -148,19 +156,22 @@ function LoadedPost({ post, refetchPost, focusesInput }: LoadedPostProps) {
         flush
         query={comments}
         header={
-          <PostBlock
-            post={post}
-            actions={actions}
-            now={now}
-            onPressImage={(index) =>
-              dialogs.open({
-                kind: 'viewer',
-                media: carouselMedia(post.post_images, post.post_videos),
-                index,
-              })
-            }
-            onComment={() => asMember(() => inputRef.current?.focus(), 'comment')}
-          />
+          <>
+            {isStale && <RetryLine text={t('loadFailed')} onPress={() => void refetchPost()} />}
+            <PostBlock
+              post={post}
+              actions={actions}
+              now={now}
+              onPressImage={(index) =>
+                dialogs.open({
+                  kind: 'viewer',
+                  media: carouselMedia(post.post_images, post.post_videos),
+                  index,
+                })
+              }
+              onComment={() => asMember(() => inputRef.current?.focus(), 'comment')}
+            />
+          </>
         }
         renderItem={({ item }) => (
           <CommentRow

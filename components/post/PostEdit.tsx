@@ -1,5 +1,4 @@
 import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Text, View, type ScrollView } from 'react-native'
 import { useAnimatedRef } from 'react-native-reanimated'
@@ -50,11 +49,9 @@ export function PostEdit() {
   return <Page title={t('edit.title')} state={notice ?? 'loading'} />
 }
 
-function EditForm({ post: latest }: { post: EditedPost }) {
+function EditForm({ post }: { post: EditedPost }) {
   const { t } = useTranslation(['post', 'compose'])
   const page = useAnimatedRef<ScrollView>()
-  // Later reads don't touch what the author is changing.
-  const [post] = useState(latest)
   const form = usePostEditForm(post)
   const { busy, progress, save } = useSavePost(post, form)
   const { isDeleting, confirmDelete } = useDeletePost({

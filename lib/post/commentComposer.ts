@@ -11,7 +11,7 @@ import { withUploads } from '@/lib/core/images/uploads'
 import { personName } from '@/lib/core/people'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
-import { getGuestMode, requireMember, useGuestMode } from '@/lib/core/session'
+import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import {
   COMMENT_SELECT,
@@ -169,7 +169,6 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
           : current,
       ),
     startReply: ({ id, parent_id, profiles, isReply }: DisplayComment) => {
-      requireMember(memberUid)
       const kept = isEdit ? '' : body
       setDraft({
         ...draft,
@@ -179,17 +178,13 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
       inputRef.current?.focus()
     },
     startEdit: ({ id, body: written }: CommentRecord) => {
-      requireMember(memberUid)
       setDraft({ ...draft, purpose: { kind: 'edit', id }, body: written ?? '' })
       inputRef.current?.focus()
     },
     removePhoto: () => setDraft({ ...draft, photo: null }),
     pickPhoto: async () => {
-      const uid = requireMember(memberUid)
       const picked = await pickPhoto()
-      if (picked && getGuestMode().memberUid === uid) {
-        setDraft((current) => ({ ...current, photo: picked }))
-      }
+      if (picked) setDraft((current) => ({ ...current, photo: picked }))
     },
   }
 }

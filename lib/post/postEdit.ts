@@ -29,15 +29,19 @@ async function fetchEditedPost(id: string) {
 /** A post as its author finds it when the form opens. */
 export type EditedPost = Awaited<ReturnType<typeof fetchEditedPost>>
 
-/** Reads the post anew for each form: an older copy would bring back what was changed since. */
+/**
+ * Reads the post anew for each form: an older copy would bring back what was changed since. What the
+ * form opened with stays, whatever later reads bring.
+ */
 export function useEditedPost(id: string) {
-  const query = useQuery({
+  const { data, isSuccess, isFetchedAfterMount, ...query } = useQuery({
     queryKey: postEditKey(id),
     queryFn: () => fetchEditedPost(id),
     refetchOnMount: 'always',
   })
-  const isFresh = query.isSuccess && query.isFetchedAfterMount
-  return { ...query, post: isFresh ? query.data : undefined }
+  const [post, setPost] = useState<EditedPost>()
+  if (!post && isSuccess && isFetchedAfterMount) setPost(data)
+  return { ...query, post }
 }
 
 /** The form of a published post, filled once with what the post holds. */

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 
 import type { Database } from '@/lib/core/database.types'
+import { reportBackgroundFailure } from '@/lib/core/errors'
 import {
   thumbStoragePath,
   type PrivateBucket,
@@ -22,7 +23,7 @@ type Bucket = PublicBucket | PrivateBucket
 /** Only post photos are stored with a thumbnail beside them. */
 const hasThumbnails = (bucket: Bucket) => bucket === 'post-images'
 
-/** Removes stored pictures, thumbnails included. What can't be removed stays, unseen. */
+/** Removes stored pictures, thumbnails included. Never fails: what stays is only reported. */
 export async function removeStored(
   bucket: Bucket,
   paths: readonly string[],
@@ -32,10 +33,11 @@ export async function removeStored(
   const all = hasThumbnails(bucket)
     ? paths.flatMap((path) => [path, thumbStoragePath(path)])
     : paths
-  await client.storage
+  const { error } = await client.storage
     .from(bucket)
     .remove([...all])
-    .catch(() => {})
+    .catch((failure: unknown) => ({ error: failure }))
+  if (error) reportBackgroundFailure(error, `pictures left in ${bucket}`)
 }
 
 const unclear = new WeakSet<object>()
