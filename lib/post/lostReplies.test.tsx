@@ -1,0 +1,157 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { QueryClientProvider } from '@tanstack/react-query'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
+import type { ReactNode } from 'react'
+import { Alert } from 'react-native'
+
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { TOS_VERSION } from '@/lib/core/constants'
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { useCommentComposer } from '@/lib/post/commentComposer'
+import { useComments } from '@/lib/post/comments'
+import { useDeletePost } from '@/lib/post/postDetail'
+import { useCreateShelf, usePostShelves } from '@/lib/post/shelves'
+import { addPost, newMember, type Member } from '@/supabase/tests/members'
+
+let mockClient: Client
+jest.mock('@/lib/core/supabase', () => ({
+  get supabase() {
+    return mockClient
+  },
+}))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+jest.mock('expo-image-manipulator', () => ({
+  SaveFormat: { JPEG: 'jpeg' },
+  ImageManipulator: {
+    manipulate: () => ({
+      resize: () => {},
+      release: () => {},
+      renderAsync: async () => ({
+        release: () => {},
+        saveAsync: async () => ({ uri: 'file:///small', width: 4, height: 3, base64: '/9j/2Q==' }),
+      }),
+    }),
+  },
+}))
+jest.mock('@/lib/core/images/photoPicks', () => ({
+  pickPhoto: async () => ({ uri: 'file:///photo', width: 4, height: 3 }),
+}))
+
+let backend: TestBackend
+let member: Member
+let postId: string
+const { fetch: connected } = globalThis
+/** Questions are answered with yes. */
+const alerts = jest
+  .spyOn(Alert, 'alert')
+  .mockImplementation((_title, _message, buttons) => buttons?.at(-1)?.onPress?.())
+
+beforeAll(async () => {
+  backend = await startBackend()
+  member = await newMember(backend)
+  mockClient = member.client
+  postId = await addPost(backend, member)
+  useSessionStore.setState({
+    loading: false,
+    session: { user: { id: member.id } },
+    profile: { id: member.id, main_categories: ['figma'], tos_version: TOS_VERSION },
+  } as unknown as SessionState)
+}, START_TIMEOUT)
+afterAll(async () => {
+  queryClient.clear()
+  await backend.close()
+})
+beforeEach(() => alerts.mockClear())
+
+const render = <Result,>(hook: () => Result) =>
+  renderHook(hook, {
+    wrapper: ({ children }: { children: ReactNode }) => (
+      <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+    ),
+  }).result
+
+/** The next write of a table arrives, and its answer is lost on the way back. */
+function loseNextReply(table: string) {
+  globalThis.fetch = async (input, init) => {
+    const reply = await connected(input, init)
+    if (!String(input).includes(`/rest/v1/${table}`) || (init?.method ?? 'GET') === 'GET') {
+      return reply
+    }
+    globalThis.fetch = connected
+    throw new TypeError('Network request failed')
+  }
+}
+
+test('a comment that is sent again stands there once, with one photo', async () => {
+  const posted = jest.fn()
+  const composer = render(() => useCommentComposer(postId, posted))
+  act(() => composer.current.setBody(' Lovely! '))
+  await act(() => composer.current.pickPhoto())
+
+  loseNextReply('comments')
+  await act(async () => composer.current.send())
+  await waitFor(() => expect(alerts).toHaveBeenCalledTimes(1))
+  expect(composer.current.body).toBe(' Lovely! ')
+
+  await waitFor(() => expect(composer.current.canSend).toBe(true))
+  await act(async () => composer.current.send())
+  await waitFor(() => expect(posted).toHaveBeenCalledTimes(1))
+  expect(composer.current).toMatchObject({ body: '', photo: null })
+
+  const { data } = await member.client.from('comments').select('body, image_path')
+  const files = await member.client.storage.from('comment-images').list(member.id)
+  expect(data).toEqual([{ body: 'Lovely!', image_path: `${member.id}/${files.data?.[0]?.name}` }])
+  expect(files.data).toHaveLength(1)
+})
+
+test('the shelf that a member just made is not refused as a second one', async () => {
+  const shelves = render(() => ({
+    list: usePostShelves(member.id).data,
+    ...useCreateShelf(member.id),
+  }))
+  await waitFor(() => expect(shelves.current.list).toEqual([]))
+  const created = jest.fn()
+
+  loseNextReply('post_shelves')
+  await act(async () => shelves.current.createShelf('Mecha', created))
+  await waitFor(() => expect(alerts).toHaveBeenCalledTimes(1))
+  await act(async () => shelves.current.createShelf('Mecha', created))
+  await waitFor(() => expect(created).toHaveBeenCalledTimes(1))
+
+  await waitFor(() => expect(shelves.current.list).toHaveLength(1))
+  await act(async () => shelves.current.createShelf(' Mecha ', created))
+  await waitFor(() => expect(alerts).toHaveBeenCalledTimes(2))
+  expect(created).toHaveBeenCalledTimes(1)
+})
+
+test('a long thread is read whole, comments of one moment included', async () => {
+  const thread = await addPost(backend, member)
+  const at = '2026-01-01T00:00:00Z'
+  const rows = Array.from({ length: 41 }, (_, n) => ({
+    post_id: thread,
+    author_id: member.id,
+    body: String(n),
+    created_at: at,
+  }))
+  await backend.operator().from('comments').insert(rows).throwOnError()
+
+  const comments = render(() => useComments(thread, new Set()))
+  await waitFor(() => expect(comments.current.data).toHaveLength(20))
+  while (comments.current.hasNextPage) await act(() => comments.current.fetchNextPage())
+  expect(new Set(comments.current.data?.map(({ body }) => body)).size).toBe(41)
+})
+
+test('a post that is gone already counts as deleted', async () => {
+  const deleted = jest.fn()
+  const deletion = render(() => useDeletePost({ postId, imagePaths: [], onDeleted: deleted }))
+  loseNextReply('posts')
+  await act(async () => deletion.current.confirmDelete())
+  await waitFor(() => expect(alerts).toHaveBeenCalledTimes(2))
+  expect(deleted).not.toHaveBeenCalled()
+  await waitFor(() => expect(deletion.current.isDeleting).toBe(false))
+  await act(async () => deletion.current.confirmDelete())
+  await waitFor(() => expect(deleted).toHaveBeenCalledTimes(1))
+})
