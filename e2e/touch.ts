@@ -2,8 +2,13 @@ import type { Page } from 'playwright-core'
 
 export type Point = { x: number; y: number }
 
-/** Moves fingers over the screen at once, each from its first point to its last. */
-export async function touch(page: Page, fingers: [from: Point, to: Point][], steps = 10) {
+/** Moves fingers over the screen at once, each from its first point, after a rest, to its last. */
+export async function touch(
+  page: Page,
+  fingers: [from: Point, to: Point][],
+  steps = 10,
+  restMs = 0,
+) {
   const screen = await page.context().newCDPSession(page)
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', way = 0) =>
     screen.send('Input.dispatchTouchEvent', {
@@ -18,6 +23,7 @@ export async function touch(page: Page, fingers: [from: Point, to: Point][], ste
             })),
     })
   await send('touchStart')
+  if (restMs) await page.waitForTimeout(restMs)
   for (let step = 1; step <= steps; step++) {
     // Not after the move: fingers that rest before they leave don't throw a list.
     await page.waitForTimeout(16)

@@ -73,7 +73,8 @@ export function useComposeForm(uid: string | undefined) {
     cats: labels.cats,
     scale: labels.scale,
     tags: labels.tags,
-    shelfSel: [...shelves.shelfSel],
+    // Sorted, so that a list that loads late is no edit.
+    shelfSel: [...shelves.shelfSel].sort(),
     nsfw: options.nsfw,
     profileOnly: options.profileOnly,
     saleOn: options.saleOn,

@@ -1,0 +1,154 @@
+import type { Page } from 'playwright-core'
+
+import { closeBrowser } from './app'
+import { openAppAs, operator, scrollTo, signIn } from './members'
+import { touch } from './touch'
+
+const PHOTOS = [1, 2, 3].map((n) => `supabase/seed/photos/trooper-olive-ruin-${n}.jpg`)
+
+afterAll(closeBrowser)
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
+const caption = (page: Page) => page.getByPlaceholder(/^Tell the story/)
+
+async function pickPhotos(page: Page, files: string[]) {
+  await button(page, 'Add photos').click()
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Choose from library').click()
+  await (await chooser).setFiles(files)
+}
+
+/** The first photo gives its shape to the others. */
+async function cropSquare(page: Page, count: number) {
+  await page.getByRole('radio', { name: '1:1', exact: true }).click()
+  for (let index = 1; index <= count; index++) {
+    await page.getByText(`Cropping ${index} of ${count}`).waitFor()
+    await button(page, 'Crop').last().click()
+  }
+  await page.getByText('All photos in a post').waitFor({ state: 'detached' })
+}
+
+const postsWith = async (text: string) => {
+  const { data } = await operator()
+    .from('posts')
+    .select('id, categories, scale, for_sale, sale_price, post_images(crop, sort_order)')
+    .like('caption', `${text}%`)
+    .throwOnError()
+  return data
+}
+
+test('three photos, cropped and put in order, become one post that is greeted once', async () => {
+  const { page } = await openAppAs(await signIn('sable'), '/compose')
+  await pickPhotos(page, PHOTOS)
+  await cropSquare(page, 3)
+  const photos = page.getByRole('button', { name: 'Remove photo' })
+  const middleOf = async (place: number) => {
+    const corner = (await photos.nth(place).boundingBox())!
+    return { x: corner.x - 30, y: corner.y + 45 }
+  }
+  const pictures = () =>
+    page.locator('img').evaluateAll((all) => all.map((img) => (img as HTMLImageElement).src))
+  const [first, second, last] = await pictures()
+  // On a busy machine the page may notice too late that the finger rested.
+  for (let tries = 0; tries < 3 && (await pictures())[0] === first; tries++)
+    await touch(page, [[await middleOf(2), await middleOf(0)]], 20, 600)
+  expect(await pictures()).toEqual([last, first, second])
+
+  await caption(page).pressSequentially('Patrol at noon with @tets')
+  await button(page, /@tetsu/).click()
+  await caption(page).pressSequentially('#figma ')
+  await scrollTo(page, page.getByRole('radio', { name: '1/12', exact: true }))
+  await page.getByRole('radio', { name: '1/12', exact: true }).click()
+  await scrollTo(page, page.getByRole('switch', { name: /^Mark for sale/ }))
+  await page.getByRole('switch', { name: /^Mark for sale/ }).click()
+  await page.getByPlaceholder(/^Price/).fill('1200')
+  await button(page, 'Share a Pose').click()
+
+  await page.getByText('Your post is live!').waitFor()
+  await page.getByText('Your post is live!').waitFor({ state: 'detached' })
+  await tab(page, 'Latest').click()
+  await page.getByText('Patrol at noon').waitFor()
+  expect(await postsWith('Patrol at noon with @tetsu')).toMatchObject([
+    { categories: ['figma'], scale: '1/12', for_sale: true, sale_price: 1200 },
+  ])
+  await operator().from('posts').delete().like('caption', 'Patrol at noon%').throwOnError()
+})
+
+test('a draft outlives the app, and a post whose reply was lost is not sent twice', async () => {
+  const sable = await signIn('sable')
+  const { page, context } = await openAppAs(sable, '/compose')
+  await pickPhotos(page, PHOTOS.slice(0, 1))
+  await button(page, 'Use original').click()
+  await caption(page).fill('Sent once')
+  await button(page, 'Save draft').click()
+  await page.getByText('Draft saved').waitFor()
+
+  await page.goto(new URL('/compose', page.url()).href)
+  await button(page, 'Continue editing').click()
+  await page.getByText('Up to 9 photos, 1 selected').waitFor()
+  await context.route('**/rpc/create_post_with_media', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await button(page, 'Share a Pose').click()
+  await page.getByText('Post status is unconfirmed').waitFor()
+
+  // Closed and opened again, the app still knows.
+  await page.goto(new URL('/compose', page.url()).href)
+  await button(page, 'Continue editing').click()
+  await button(page, 'Share a Pose').click()
+  await button(page, /^I checked; the post is missing/).waitFor()
+  await button(page, 'Cancel').click()
+  expect(await postsWith('Sent once')).toHaveLength(1)
+  await operator().from('posts').delete().eq('caption', 'Sent once').throwOnError()
+
+  // The next member on the same phone.
+  const tetsu = await signIn('tetsu')
+  await page.evaluate(
+    (session) => localStorage.setItem('secure:sb-127-auth-token', session),
+    JSON.stringify(tetsu),
+  )
+  await page.goto(new URL('/compose', page.url()).href)
+  await page.getByText('Up to 9 photos, 0 selected').waitFor()
+  expect(await page.getByText('Unfinished draft found').count()).toBe(0)
+})
+
+test('what another app shares arrives in the form, where a template joins it', async () => {
+  const { data: stored } = await operator().from('post_images').select('storage_path').limit(2)
+  const { host } = new URL(process.env.BACKEND_URL!)
+  const shared = [
+    { shareType: 'url', value: 'https://youtu.be/abcdefghijk' },
+    { shareType: 'text', value: 'Look at these two' },
+    // Of two pictures with one name, which leads out of its folder, none may replace anything.
+    ...stored!.map(({ storage_path }) => ({
+      shareType: 'image',
+      value: `content://${host}/storage/v1/object/public/post-images/${storage_path}?name=../a.jpg`,
+    })),
+    { shareType: 'image', value: 'content://com.tandrelix.app.files/drafts/post_1_1.jpg' },
+  ]
+  const address = `/share-incoming?shared=${encodeURIComponent(JSON.stringify(shared))}`
+  const { page } = await openAppAs(await signIn('mika'), address)
+  await cropSquare(page, 2)
+  await page.getByText('Up to 9 photos, 2 selected').waitFor()
+  expect(await button(page, 'Delete').count()).toBe(1)
+  expect(await caption(page).inputValue()).toBe('Look at these two')
+
+  const template = '窗邊自然光'
+  await button(page, `Apply template “${template}”`).click()
+  await page.getByText(`Applied “${template}”`).waitFor()
+  expect(await caption(page).inputValue()).toMatch(/^Look at these two\n\n.+50mm/s)
+  await button(page, 'Undo').click()
+  await page.getByText(`Applied “${template}”`).waitFor({ state: 'detached' })
+  expect(await caption(page).inputValue()).toBe('Look at these two')
+
+  await button(page, '+ Save as template').click()
+  await page.getByPlaceholder('Template name').fill(template)
+  await button(page, 'Save').click()
+  await page.getByText('Template already exists').waitFor()
+  await button(page, 'OK').click()
+  await page.getByPlaceholder('Template name').waitFor({ state: 'detached' })
+  await button(page, 'Manage post templates').click()
+  await page.getByText('Caption 17 chars').waitFor()
+})
