@@ -12,7 +12,7 @@ create table public.deals (
   updated_at timestamptz not null default now()
 );
 -- A cancelled deal keeps nobody from asking again.
-create unique index deals_one_open_per_buyer on public.deals (listing_id, buyer_id)
+create unique index deals_one_standing_per_buyer on public.deals (listing_id, buyer_id)
   where status <> 'cancelled';
 -- The app knows this index by its name.
 create unique index deals_one_completed_per_listing on public.deals (listing_id)

@@ -249,6 +249,8 @@ describe('deleting an account', () => {
     expect(await rows('reports', 'target_id', kept)).toMatchObject([{ reporter_id: null }])
     expect(await rows('posts', 'id', kept)).toMatchObject([{ like_count: 0, comment_count: 0 }])
 
+    // Asked again because the answer got lost, it is still done.
+    expect(await outcome(leaving.client.rpc('delete_account'))).toBe('ok')
     // The token still works for a while; it reads, and writes nothing.
     expect((await leaving.client.rpc('get_my_profile')).data).toEqual([])
     expect(await outcome(follow(leaving, bob))).toMatch(/^42501 /)
