@@ -51,6 +51,8 @@ export function AppRoot() {
       <OfflineBanner revalidating={revalidating}>
         <RootStack />
       </OfflineBanner>
+      {/* What comes up over any screen. Code is loaded where it is first used (metro.config.js), so a
+          host that draws its widget only while there is something to show costs the start nothing. */}
       {/* Announcements that must be read. */}
       <ToastHost />
       <AlertSheetHost />
