@@ -15,7 +15,7 @@ interface ScreenHeaderProps {
 export function ScreenHeader({ title, right }: ScreenHeaderProps) {
   const router = useRouter()
   const { top } = useInsets()
-  const { t } = useTranslation('auth')
+  const { t } = useTranslation()
   return (
     <View
       style={{ paddingTop: top + 4 }}
@@ -24,7 +24,7 @@ export function ScreenHeader({ title, right }: ScreenHeaderProps) {
       <IconButton
         icon="chevron-back"
         iconSize={26}
-        label={t('browse.back')}
+        label={t('action.back')}
         onPress={() => goBackOrHome(router)}
       />
       <Text

@@ -11,7 +11,7 @@ interface SearchFieldProps extends Omit<ComponentProps<typeof TextField>, 'icon'
 
 /** A field for what to look for, with a button that empties it. */
 export function SearchField(props: SearchFieldProps) {
-  const { t } = useTranslation('wanted')
+  const { t } = useTranslation()
   return (
     <TextField
       icon="search"
@@ -25,7 +25,7 @@ export function SearchField(props: SearchFieldProps) {
             icon="close-circle"
             iconSize={18}
             iconClassName="text-muted"
-            label={t('create.clear')}
+            label={t('action.clear')}
             onPress={() => props.onChangeText('')}
             className="-mr-3"
           />

@@ -73,7 +73,7 @@ function OpenSheet({
   footer,
   children,
 }: SheetProps) {
-  const { t } = useTranslation('report')
+  const { t } = useTranslation()
   const { height: windowHeight } = useWindowDimensions()
   const insets = useInsets()
   const keyboardVisible = useKeyboardVisible()
@@ -129,7 +129,7 @@ function OpenSheet({
           <Animated.View style={[FILL, backdropStyle]}>
             <Pressable
               accessibilityRole="button"
-              accessibilityLabel={t('close')}
+              accessibilityLabel={t('action.close')}
               onPress={onClose}
               className="flex-1 bg-scrim"
             />
@@ -164,7 +164,7 @@ function OpenSheet({
                       ) : (
                         <IconButton
                           icon="close"
-                          label={t('close')}
+                          label={t('action.close')}
                           onPress={onClose}
                           iconClassName="text-muted"
                           className="-mr-2.5"

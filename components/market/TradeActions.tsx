@@ -18,18 +18,15 @@ interface TradeActionsProps {
 
 /** For the header of anything that is traded. */
 export function TradeActions({ share, report }: TradeActionsProps) {
-  const { t } = useTranslation(['wanted', 'common'])
+  const { t } = useTranslation('common')
   const openMenu = ({ title, actions }: NonNullable<typeof report>) =>
-    showAlertActions(title, undefined, [
-      ...actions,
-      { text: t('common:action.cancel'), style: 'cancel' },
-    ])
+    showAlertActions(title, undefined, [...actions, { text: t('action.cancel'), style: 'cancel' }])
   return (
     <>
       {share && (
         <IconButton
           icon="share-outline"
-          label={t('wanted:share')}
+          label={t('action.share')}
           // Who closes the share sheet needs no message, and nothing else can be told from it.
           onPress={() => void shareExternalUrl(share.text, share.link).catch(() => {})}
         />

@@ -23,12 +23,12 @@ interface CardActionsProps {
 
 export function CardActions(props: CardActionsProps) {
   const { liked, likeCount, saved, commentCount } = props
-  const { t } = useTranslation(['feed', 'notifications', 'wanted', 'groups'])
+  const { t } = useTranslation(['feed', 'common'])
   const colors = useThemeColors()
   return (
     <View className="min-h-8 flex-row items-center">
       <IconAction
-        label={t('notifications:type.like')}
+        label={t('card.like')}
         selected={liked}
         disabled={props.likePending}
         onPress={props.onLike}
@@ -49,7 +49,7 @@ export function CardActions(props: CardActionsProps) {
       />
       <IconAction
         className="ml-4"
-        label={t('notifications:type.comment')}
+        label={t('card.comment')}
         onPress={props.onComment}
         besideCount={commentCount > 0}
       >
@@ -60,12 +60,12 @@ export function CardActions(props: CardActionsProps) {
         label={t('card.viewComments', { count: commentCount })}
         onPress={props.onShowComments}
       />
-      <IconAction className="ml-4" label={t('wanted:share')} onPress={props.onShare}>
+      <IconAction className="ml-4" label={t('common:action.share')} onPress={props.onShare}>
         <Icon name="paper-plane-outline" size={22} />
       </IconAction>
       <IconAction
         className="ml-auto"
-        label={t('groups:save')}
+        label={t('common:action.save')}
         selected={saved}
         onPress={props.onSave}
       >

@@ -1,13 +1,17 @@
 import { View } from 'react-native'
 
 import { Avatar } from '@/components/core/Avatar'
+import { BrandMark } from '@/components/core/BrandMark'
+import { BrandWordmark } from '@/components/core/BrandWordmark'
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { EmptyState } from '@/components/core/EmptyState'
+import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 import { ListRow } from '@/components/core/ListRow'
 import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { FeedSkeleton, GridSkeleton, ListSkeleton } from '@/components/core/Skeleton'
 import { Spinner } from '@/components/core/Spinner'
+import { useThemeColors } from '@/lib/core/theme'
 
 import { Row, Section } from './Section'
 
@@ -15,8 +19,17 @@ const nothing = () => {}
 const NAMES = ['mika', '小明', '🇹🇼 台灣', 'élan', 'ゆうき', 'ßeta', '𠮷野', '  zero']
 
 export function Content() {
+  const { accent } = useThemeColors()
   return (
     <>
+      <Section title="Brand">
+        <Row>
+          <BrandMark size={32} color={accent} />
+          <BrandWordmark height={24} color={accent} />
+        </Row>
+        <LanguageSwitcher />
+      </Section>
+
       <Section title="Avatars">
         <Row>
           {NAMES.map((name) => (

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { CatalogTagModal } from '@/components/core/CatalogTagModal'
+import { ImageCropModal } from '@/components/core/ImageCropModal'
 import { ReportModal } from '@/components/core/ReportModal'
 import { Sheet } from '@/components/core/Sheet'
 import { TextField } from '@/components/core/TextField'
@@ -15,8 +16,12 @@ import { Row, Section } from './Section'
 
 const ACTIONS = ['編輯貼文', 'Share to a chat', 'リンクをコピー', 'Pin to profile', 'Archive']
 
+const DRAWING = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="1200" fill="#6c5ce7"><rect width="100%" height="100%" fill="#dcd6f7"/><circle cx="800" cy="600" r="400"/><path d="M0 0h200v200H0zM1400 1000h200v200h-200z"/></svg>',
+)}`
+
 export function Dialogs() {
-  const [open, setOpen] = useState<'sheet' | 'report' | 'catalog' | null>(null)
+  const [open, setOpen] = useState<'sheet' | 'report' | 'catalog' | 'crop' | null>(null)
   const [tags, setTags] = useState<CatalogTag[]>([])
   const { memberUid } = useGuestMode()
   const close = () => setOpen(null)
@@ -45,6 +50,7 @@ export function Dialogs() {
           onPress={() => setOpen('report')}
         />
         <Button label="Catalog" variant="secondary" onPress={() => setOpen('catalog')} />
+        <Button label="Crop" variant="secondary" onPress={() => setOpen('crop')} />
         <Button
           label="Confirm"
           variant="secondary"
@@ -95,6 +101,15 @@ export function Dialogs() {
         selected={tags}
         onToggle={toggleTag}
         onClose={close}
+      />
+      <ImageCropModal
+        uri={open === 'crop' ? DRAWING : null}
+        srcWidth={1600}
+        srcHeight={1200}
+        title="裁切"
+        onDone={close}
+        onCancel={close}
+        onExit={close}
       />
     </Section>
   )

@@ -55,7 +55,7 @@ interface OpenViewerProps extends Omit<FullscreenImageViewerProps, 'initialIndex
 
 function OpenViewer(props: OpenViewerProps) {
   const { images, startIndex, onClose, bucket = 'post-images', resolveUri, caption } = props
-  const { t } = useTranslation('report')
+  const { t } = useTranslation()
   const { width, height } = useWindowDimensions()
   const [page, setPage] = useState(startIndex)
   const [opened, setOpened] = useState({ width, page })
@@ -124,7 +124,7 @@ function OpenViewer(props: OpenViewerProps) {
       <Animated.View style={[{ position: 'absolute', top: 56, right: 20 }, controlsStyle]}>
         <Pressable
           accessibilityRole="button"
-          accessibilityLabel={t('close')}
+          accessibilityLabel={t('action.close')}
           hitSlop={10}
           onPress={onClose}
           className="h-9 w-9 items-center justify-center rounded-full bg-black"
