@@ -34,7 +34,7 @@ const NO_DOMAIN = {
 
 module.exports = defineConfig([
   expo,
-  { ignores: ['dist/*', 'android/*', '.expo/*', '.backend/*'] },
+  { ignores: ['dist/*', 'android/*', '.expo/*', '.backend/*', 'public/cabinet-sync-v1/*'] },
   imports('{routes,components}/**'),
   imports('lib/**', NO_COMPONENTS),
   imports('components/core/**', NO_DOMAIN),

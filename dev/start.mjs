@@ -1,6 +1,6 @@
 // `npm start`: the local backend and the app in the browser, until Ctrl-C. What follows, as in
 // `npm start -- --reset`, goes to the backend.
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createServer } from 'node:net'
 
 import { fail, installPackages, root } from './packages.mjs'
@@ -12,6 +12,8 @@ const appAddress = `http://localhost:${appPort}`
 installPackages()
 await expectFree(appPort, 'APP_PORT')
 await expectFree(backendPort, 'BACKEND_PORT')
+
+spawnSync(process.execPath, ['dev/lab/build.mjs', 'public'], { cwd: root, stdio: 'inherit' })
 
 const children = []
 let ending = false
@@ -61,6 +63,7 @@ function run(...args) {
       EXPO_NO_TELEMETRY: '1',
       EXPO_PUBLIC_SUPABASE_URL:
         process.env.EXPO_PUBLIC_SUPABASE_URL ?? `http://127.0.0.1:${backendPort}`,
+      EXPO_PUBLIC_CABINET_LAB_URL: process.env.EXPO_PUBLIC_CABINET_LAB_URL ?? `${appAddress}/`,
       EXPO_PUBLIC_PUSH_PROJECT_ID: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID ?? 'preview',
     },
   })

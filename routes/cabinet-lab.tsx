@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function CabinetLab() {
-  return <ComingScreen title="collection:cabinetLab.title" />
-}
+export { CabinetLab as default } from '@/components/cabinet/CabinetLab'

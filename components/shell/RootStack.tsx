@@ -13,6 +13,7 @@ const FULL_WIDTH = [
   'browse/user/[id]',
   'post/[id]',
   'user/[id]',
+  'cabinet-lab',
 ]
 
 /** Every screen of the app; on wide windows most of them stand in a centred column. */

@@ -1,4 +1,4 @@
-import { useEffect, useImperativeHandle, useRef, type Ref } from 'react'
+import { useEffect, useEffectEvent, useImperativeHandle, useRef, type Ref } from 'react'
 import { StyleSheet, type StyleProp, type ViewStyle } from 'react-native'
 
 interface Message {
@@ -29,6 +29,27 @@ interface WebViewProps {
   testID?: string
 }
 
+type Page = Window & { Function: FunctionConstructor }
+
+/** A page of this machine comes from where the app itself comes from, whatever its port. */
+const servedFrom = (url: string) => url.replace(/^http:\/\/localhost(:\d+)?(?=\/)/, location.origin)
+
+/** The frame's window as a phone's web view has it: at the top, at the address that the app named. */
+const asWebView = (page: Page, url: string, send: (data: string) => void) =>
+  new Proxy(page, {
+    get: (_page, name, self) => {
+      if (['window', 'self', 'top', 'parent'].includes(String(name))) return self as unknown
+      if (name === 'location') return new URL(url)
+      if (name === 'ReactNativeWebView') return { postMessage: send }
+      const value: unknown = Reflect.get(page, name)
+      // The window's own methods refuse to work for anything but the window.
+      return typeof value === 'function' && !Object.hasOwn(value, 'prototype')
+        ? (value.bind(page) as unknown)
+        : value
+    },
+    set: (_page, name, value) => Reflect.set(page, name, value),
+  })
+
 const BRIDGE =
   'window.ReactNativeWebView={postMessage:function(data){parent.postMessage({webViewMessage:String(data)},"*")}};'
 
@@ -41,10 +62,13 @@ export function WebView(props: WebViewProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const url = source && 'uri' in source ? source.uri : 'about:blank'
 
+  const send = (data: string) => props.onMessage?.({ nativeEvent: { data, url } })
   const run = (code: string) => {
-    const page = frame.current?.contentWindow as (Window & { eval(code: string): void }) | null
+    const page = frame.current?.contentWindow as Page | null
+    if (!page) return
     try {
-      page?.eval(code)
+      const view = asWebView(page, url, send)
+      page.Function('window', 'self', 'top', 'location', code)(view, view, view, view.location)
     } catch (error) {
       console.info('[preview] this page takes no scripts', error)
     }
@@ -62,13 +86,14 @@ export function WebView(props: WebViewProps) {
   useEffect(() => {
     const receive = (event: MessageEvent<{ webViewMessage?: unknown } | null>) => {
       const data = event.data?.webViewMessage
-      if (event.source === frame.current?.contentWindow && typeof data === 'string') {
-        props.onMessage?.({ nativeEvent: { data, url } })
-      }
+      if (event.source === frame.current?.contentWindow && typeof data === 'string') send(data)
     }
     addEventListener('message', receive)
     return () => removeEventListener('message', receive)
   })
+
+  const startLoad = useEffectEvent(() => props.onLoadStart?.({ nativeEvent: { url } }))
+  useEffect(() => startLoad(), [url])
 
   const allowed =
     props.onShouldStartLoadWithRequest?.({ url, isTopFrame: true, navigationType: 'other' }) ?? true
@@ -77,7 +102,7 @@ export function WebView(props: WebViewProps) {
       ? {
           srcDoc: `<script>${BRIDGE}${injectedJavaScriptBeforeContentLoaded ?? ''}</script>${source.html}`,
         }
-      : { src: allowed ? url : 'about:blank' }
+      : { src: allowed ? servedFrom(url) : 'about:blank' }
 
   return (
     <iframe

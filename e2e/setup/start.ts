@@ -27,9 +27,11 @@ const TYPES: Record<string, string> = {
 export default async function start() {
   const backendPort = process.env.E2E_BACKEND_PORT ?? (await freePort())
   const build = (process.env.APP_BUILD ??= exportApp('.', 'web', {
+    EXPO_PUBLIC_CABINET_LAB_URL: 'http://localhost/',
     EXPO_PUBLIC_PUSH_PROJECT_ID: 'preview',
     EXPO_PUBLIC_SUPABASE_URL: `http://127.0.0.1:${backendPort}`,
   }))
+  spawnSync(process.execPath, ['dev/lab/build.mjs', build], { stdio: 'inherit' })
   globalThis.appBackend = spawn(
     process.execPath,
     ['--import', 'tsx', 'dev/backend/main.ts', '--memory', '--port', backendPort],
@@ -53,7 +55,7 @@ export default async function start() {
 export async function serveBuild(build: string): Promise<Server> {
   const server = createServer((request, response) => {
     const path = normalize(new URL(request.url ?? '/', 'http://app').pathname)
-    const file = join(build, path)
+    const file = join(build, path.endsWith('/') ? `${path}index.html` : path)
     const found = existsSync(file) && statSync(file).isFile() ? file : join(build, 'index.html')
     response.setHeader('Content-Type', TYPES[extname(found)] ?? 'application/octet-stream')
     // Their names change with their content.

@@ -1,0 +1,87 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { AccessibilityInfo } from 'react-native'
+
+import type { CabinetSyncHost } from '@/lib/cabinet/sync/host'
+import { requiresReload, type CabinetSyncPhase } from '@/lib/cabinet/sync/status'
+import { confirmAsync } from '@/lib/core/alerts'
+import { useLatestRef } from '@/lib/core/latestRef'
+
+const ATTENTION = new Set<CabinetSyncPhase>([
+  'conflict',
+  'invalid_cloud',
+  'invalid_local',
+  'storage_error',
+  'read_only',
+  'workspace_busy',
+  'renderer_unavailable',
+  'paused',
+])
+
+/** When the panel is open, and what it offers. A new `generation` is a new start of the page. */
+export function useSyncPanel(host: CabinetSyncHost, generation: number, isPhotoMode: boolean) {
+  const { t } = useTranslation('collection')
+  const [isOpen, setIsOpen] = useState(false)
+  const [claimFailedIn, setClaimFailedIn] = useState<number>()
+  const latest = useLatestRef(generation)
+
+  const view = isPhotoMode ? null : host.syncView
+  const status = host.syncView?.status
+  const needsAttention = status !== undefined && ATTENTION.has(status)
+
+  // The panel opens once by itself whenever something needs the member, as soon as it can show.
+  const [isCalled, setIsCalled] = useState(false)
+  if (!needsAttention && isCalled) setIsCalled(false)
+  if (needsAttention && view && !isCalled) {
+    setIsCalled(true)
+    setIsOpen(true)
+  }
+
+  const told = useRef<CabinetSyncPhase>(undefined)
+  const text = view && needsAttention ? t(`cabinetLab.sync.states.${view.status}`) : undefined
+  useEffect(() => {
+    const before = told.current
+    told.current = text === undefined ? undefined : status
+    if (before && text && before !== status && !isOpen) {
+      AccessibilityInfo.announceForAccessibility(text)
+    }
+  }, [text, status, isOpen])
+
+  const isWritable = view?.writable === true && !requiresReload(view.status)
+  const hasFailedClaim = claimFailedIn === generation
+
+  const ask = (action: 'claim' | 'clear') =>
+    confirmAsync(
+      t(`cabinetLab.sync.${action}`),
+      t(`cabinetLab.sync.${action}Confirm`),
+      t('cabinetLab.sync.confirm'),
+      t('cabinetLab.sync.cancel'),
+      action === 'clear',
+    )
+
+  return {
+    view,
+    isOpen: isOpen && view !== null,
+    setIsOpen,
+    isWritable,
+    hasFailedClaim,
+    needsAttention: needsAttention || hasFailedClaim,
+    hasActions: isWritable && (host.legacyAvailable || view.hasRecovery),
+    claim: async () => {
+      if (!(await ask('claim'))) return
+      setIsOpen(false)
+      setClaimFailedIn(undefined)
+      if ((await host.claim()) || latest.current !== generation) return
+      setClaimFailedIn(generation)
+      setIsOpen(true)
+    },
+    clear: async () => {
+      if (!(await ask('clear'))) return
+      setIsOpen(false)
+      const isDisputed = status === 'conflict' || status === 'invalid_cloud'
+      await (isDisputed ? host.keepLocal(true) : host.clear())
+    },
+  }
+}
+
+export type SyncPanelState = ReturnType<typeof useSyncPanel>

@@ -1,0 +1,252 @@
+import type { B1Payload } from '@/lib/cabinet/format/payload'
+import {
+  encodeSyncMessage,
+  parseSyncMessage,
+  type ApplyResult,
+  type CabinetAppMessage,
+  type CabinetSyncMessage,
+  type PageChange,
+} from '@/lib/cabinet/page/syncMessages'
+import { cabinetSyncRpc, type CabinetSyncConfig } from '@/lib/cabinet/sync/backend'
+import {
+  isCabinetWorkspaceDeleted,
+  retryDeletedCabinetWorkspaces,
+} from '@/lib/cabinet/sync/cabinetSyncCleanup'
+import { CabinetSyncController } from '@/lib/cabinet/sync/controller'
+import type { CabinetSyncView } from '@/lib/cabinet/sync/status'
+import {
+  cabinetSyncLocalStore,
+  getCabinetWorkspaceKey,
+  newCabinetSyncId,
+} from '@/lib/cabinet/sync/workspaceStore'
+import { getGuestMode } from '@/lib/core/session'
+
+const READY_TIMEOUT = 10_000
+const REPLY_TIMEOUT = 8_000
+
+type ReplyType = Extract<CabinetSyncMessage, { requestId: string }>['type']
+type Reply<Type extends ReplyType> = Extract<CabinetSyncMessage, { type: Type }>
+
+export interface ConnectionState {
+  /** None until the room is open. */
+  syncView: CabinetSyncView | null
+  bootFailed: boolean
+  /** The page holds a layout of its older version that the member can copy in. */
+  legacyAvailable: boolean
+  claiming: boolean
+}
+
+export const NOT_CONNECTED: ConnectionState = {
+  syncView: null,
+  bootFailed: false,
+  legacyAvailable: false,
+  claiming: false,
+}
+
+interface Options {
+  config: CabinetSyncConfig
+  memberUid: string
+  /** Whether the sign-in still holds under which the page was loaded. */
+  isSignedIn: () => boolean
+  /** Puts a message into the page; false when it didn't. */
+  send: (text: string) => boolean
+  tell: (change: Partial<ConnectionState>) => void
+}
+
+/** The app's talk with one load of the designer page, from the greeting to the end. */
+export class CabinetSyncConnection {
+  controller: CabinetSyncController | undefined
+  private readonly nonce = newCabinetSyncId()
+  private readonly waiting = new Map<string, (reply: CabinetSyncMessage | null) => void>()
+  private greeting: ReturnType<typeof setTimeout> | undefined
+  private ended = false
+  private takesEdits = false
+  /** The page's last edit from before there was a controller to store it. */
+  private early: PageChange | undefined
+  private blockReason: string | undefined
+  private legacyAvailable = false
+  private claiming = false
+  private visible = true
+  private online = true
+
+  constructor(private readonly options: Options) {}
+
+  start() {
+    this.greeting = setTimeout(() => this.fail(), READY_TIMEOUT)
+    if (!this.send({ type: 'hello' })) this.fail()
+  }
+
+  end() {
+    this.ended = true
+    clearTimeout(this.greeting)
+    this.controller?.close()
+    for (const finish of [...this.waiting.values()]) finish(null)
+  }
+
+  setVisible(visible: boolean) {
+    this.visible = visible
+    this.controller?.setVisible(visible)
+  }
+
+  setOnline(online: boolean) {
+    this.online = online
+    this.controller?.setOnline(online)
+  }
+
+  private fail() {
+    if (this.ended) return
+    this.end()
+    this.options.tell({ ...NOT_CONNECTED, bootFailed: true })
+  }
+
+  private isCurrent = () =>
+    !this.ended && this.options.isSignedIn() && getGuestMode().memberUid === this.options.memberUid
+
+  private send(message: CabinetAppMessage): boolean {
+    try {
+      return this.options.send(encodeSyncMessage(this.nonce, message))
+    } catch {
+      return false
+    }
+  }
+
+  /** The page's answer of the awaited type; null when none comes in time. */
+  private request<Type extends ReplyType>(
+    type: Type,
+    message: Extract<CabinetAppMessage, { requestId: string }>,
+  ): Promise<Reply<Type> | null> {
+    return new Promise((resolve) => {
+      const key = `${type} ${message.requestId}`
+      const finish = (reply: CabinetSyncMessage | null) => {
+        clearTimeout(timer)
+        this.waiting.delete(key)
+        resolve(reply as Reply<Type> | null)
+      }
+      const timer = setTimeout(() => finish(null), REPLY_TIMEOUT)
+      this.waiting.set(key, finish)
+      if (!this.isCurrent() || !this.send(message)) finish(null)
+    })
+  }
+
+  receive(text: string) {
+    const message = this.isCurrent() ? parseSyncMessage(text, this.nonce) : null
+    if (!message) return
+    switch (message.type) {
+      case 'failed':
+        return this.fail()
+      case 'ready':
+        if (this.greeting === undefined) return
+        clearTimeout(this.greeting)
+        this.greeting = undefined
+        void this.open(message.localWriterLocks !== false).catch(() => this.fail())
+        return
+      case 'layout_changed':
+        if (!this.takesEdits) return
+        if (this.controller) void this.store(message)
+        else this.early = message
+        return
+      case 'edit_blocked':
+        if (!this.takesEdits) return
+        this.blockReason = message.reason ?? 'invalid_layout'
+        this.offerLegacy(false)
+        this.controller?.blockWrites(this.blockReason)
+        return
+      default:
+        this.waiting.get(`${message.type} ${message.requestId}`)?.(message)
+    }
+  }
+
+  private async store({ payload, changeId }: PageChange) {
+    if (await this.controller?.edit(payload, changeId)) this.acknowledge(changeId)
+  }
+
+  /** Tells the page that a change is safe on the device. */
+  private acknowledge(changeId: string) {
+    if (this.isCurrent()) this.send({ type: 'layout_received', requestId: changeId })
+  }
+
+  private offerLegacy(legacyAvailable: boolean) {
+    this.legacyAvailable = legacyAvailable
+    this.options.tell({ legacyAvailable })
+  }
+
+  private async open(hasLocks: boolean) {
+    const workspaceKey = await getCabinetWorkspaceKey(this.options.memberUid)
+    if (await isCabinetWorkspaceDeleted(workspaceKey)) return this.fail()
+    // A page that can't lock its storage may only look at it.
+    if (hasLocks) {
+      await retryDeletedCabinetWorkspaces(this.isCurrent, async (deletedKey) => {
+        if (deletedKey === workspaceKey) return false
+        const reply = await this.request('workspace_cleared', {
+          type: 'clear_workspace',
+          requestId: newCabinetSyncId(),
+          workspaceKey: deletedKey,
+        })
+        return reply?.ok === true
+      })
+    }
+    if (!this.isCurrent()) return
+
+    this.takesEdits = hasLocks
+    const opened = await this.request('workspace_opened', {
+      type: 'open_workspace',
+      requestId: newCabinetSyncId(),
+      workspaceKey,
+    })
+    if (!this.isCurrent()) return
+    if (!opened || (opened.readOnlyReason === undefined) !== hasLocks) return this.fail()
+
+    const { writable, readOnlyReason } = opened
+    this.takesEdits &&= writable
+    const draft = writable ? (this.early ?? opened.draft) : undefined
+    const blockReason = opened.blocked ?? this.blockReason
+    this.offerLegacy(writable && !blockReason && opened.legacyAvailable)
+    this.controller = this.createController(workspaceKey, readOnlyReason !== undefined)
+    this.controller.setVisible(this.visible)
+    this.controller.setOnline(this.online)
+    const isSafe = await this.controller.open(writable, draft, blockReason, readOnlyReason)
+    if (draft && isSafe) this.acknowledge(draft.changeId)
+    if (this.isCurrent()) await this.controller.refresh()
+  }
+
+  private createController(workspaceKey: string, isPreview: boolean) {
+    const { config, memberUid, tell } = this.options
+    const show = async (
+      message: Extract<CabinetAppMessage, { payload: unknown }>,
+    ): Promise<ApplyResult> => {
+      const reply = await this.request('layout_applied', message)
+      return this.isCurrent() && reply ? reply.result : 'renderer_unavailable'
+    }
+    const preview = (payload: B1Payload | null) =>
+      show({ type: 'preview_layout', requestId: newCabinetSyncId(), payload })
+    return new CabinetSyncController({
+      ...cabinetSyncLocalStore(workspaceKey),
+      ...cabinetSyncRpc(config, memberUid, this.isCurrent),
+      apply: (payload) => show({ type: 'apply_layout', requestId: newCabinetSyncId(), payload }),
+      preview: isPreview ? preview : undefined,
+      newWriteId: newCabinetSyncId,
+      notify: (syncView) => {
+        if (this.isCurrent()) tell({ syncView })
+      },
+      retryJitter: (delay) => delay * (0.8 + 0.4 * Math.random()),
+    })
+  }
+
+  /** Copies the layout of the page's older version; true when it is part of the room's sync now. */
+  async claim(): Promise<boolean> {
+    const { controller } = this
+    if (!controller || !this.isCurrent() || !this.legacyAvailable || this.claiming) return false
+    this.claiming = true
+    this.options.tell({ claiming: true })
+    const reply = await this.request('legacy_claimed', {
+      type: 'claim_legacy',
+      requestId: newCabinetSyncId(),
+    })
+    const isClaimed = reply?.ok && reply.payload && (await controller.claim(reply.payload))
+    this.claiming = false
+    if (!this.isCurrent()) return false
+    this.options.tell({ claiming: false })
+    if (isClaimed) this.offerLegacy(false)
+    return isClaimed === true
+  }
+}
