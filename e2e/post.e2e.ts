@@ -1,0 +1,152 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+import type { Session } from '@supabase/supabase-js'
+import type { Page } from 'playwright-core'
+
+import { closeBrowser, openApp } from './app'
+import { openAppAs, operator, scrollTo, signIn } from './members'
+
+const PHOTOS = join(__dirname, '../supabase/seed/photos')
+const COVER = join(PHOTOS, 'bike-black-shore-1.jpg')
+const OTHER = join(PHOTOS, 'bike-black-shore-2.jpg')
+
+// Long roads on a busy machine.
+jest.setTimeout(120_000)
+
+let mika: Session
+let pei: Session
+beforeAll(async () => {
+  ;[mika, pei] = await Promise.all([signIn('mika'), signIn('pei')])
+})
+afterAll(closeBrowser)
+
+/** A post that no other test looks at: it is too old to lead a list. */
+async function publish(author: Session, caption: string): Promise<{ id: string; photo: string }> {
+  const photo = `${author.user.id}/${Date.now()}.jpg`
+  const { storage } = operator()
+  const stored = await storage
+    .from('post-images')
+    .upload(photo, readFileSync(COVER), { contentType: 'image/jpeg' })
+  if (stored.error) throw stored.error
+  const { data } = await operator()
+    .from('posts')
+    .insert({ author_id: author.user.id, caption, created_at: '2025-01-01T00:00:00Z' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const image = { storage_path: photo, width: 1280, height: 960, sort_order: 0 }
+  await operator()
+    .from('post_images')
+    .insert({ post_id: data.id, ...image })
+    .throwOnError()
+  return { id: data.id, photo }
+}
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true })
+const commentField = (page: Page) => page.getByRole('textbox', { name: /^Add a comment/ })
+
+test('a thread is read on, answered, liked, corrected and tidied up', async () => {
+  const { id } = await publish(mika, 'What do you think?')
+  const comments = Array.from({ length: 23 }, (_, n) => ({
+    post_id: id,
+    author_id: mika.user.id,
+    body: `Thought ${n + 1}`,
+    created_at: new Date(Date.now() - 60_000 * (60 - n)).toISOString(),
+  }))
+  await operator().from('comments').insert(comments).throwOnError()
+
+  const { page } = await openAppAs(pei, `/post/${id}`)
+  await page.getByText('Thought 1', { exact: true }).waitFor()
+  await button(page, 'Reply').first().click()
+  await commentField(page).pressSequentially('Ask @mik')
+  await button(page, /^米卡\s*@mika$/).click()
+  await button(page, 'Send').click()
+  const reply = page.getByText('Ask @mika', { exact: true })
+  await reply.waitFor()
+
+  await button(page, 'Edit').click()
+  await commentField(page).fill('Ask somebody else')
+  await button(page, 'Update').click()
+  await page.getByText('Ask somebody else').waitFor()
+  await page.getByText(/Just now · Edited/).waitFor()
+
+  await commentField(page).fill('The last word')
+  await button(page, 'Send').click()
+  await page.getByText('The last word').waitFor()
+  await scrollTo(page, page.getByText('Thought 23'))
+  await button(page, 'Delete').last().click()
+  await button(page, 'Delete').last().click()
+  await page.getByText('The last word').waitFor({ state: 'detached' })
+
+  const guest = await openApp(`/post/${id}`)
+  await guest.page.getByText('Thought 2', { exact: true }).waitFor()
+  await button(guest.page, 'Like').last().click()
+  await button(guest.page, 'Send verification code').waitFor()
+})
+
+/** From the post, as its author. */
+async function openForm(postId: string): Promise<Page> {
+  const { page } = await openAppAs(mika, `/post/${postId}`)
+  await button(page, 'Post options').click()
+  await page.getByText('Edit post', { exact: true }).click()
+  return page
+}
+
+test('an author changes a post and deletes it, with all of its photos', async () => {
+  const { id, photo } = await publish(mika, 'First version')
+  const page = await openForm(id)
+  await page.getByRole('textbox', { name: 'Caption' }).fill('Second version')
+
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Add photos').click()
+  await page.getByText('Choose from library').click()
+  await (await chooser).setFiles(OTHER)
+  await page.getByText(/^All photos in a post/).waitFor()
+  await button(page, 'Crop').last().click()
+  await page.getByText('New', { exact: true }).waitFor()
+  await button(page, 'Remove photo').first().click()
+  await button(page, 'Save changes').click()
+  await button(page, 'Post options').waitFor()
+  await page.getByText('Second version').waitFor()
+  await page.getByText(/ · Edited$/).waitFor()
+
+  const addressOf = (path: string) =>
+    operator().storage.from('post-images').getPublicUrl(path).data.publicUrl
+  const { data } = await operator().from('post_images').select('storage_path').eq('post_id', id)
+  expect(data).toHaveLength(1)
+  const added = data![0]!.storage_path
+  const answers = async () =>
+    Promise.all([photo, added].map(async (path) => (await fetch(addressOf(path))).ok))
+  expect(await answers()).toEqual([false, true])
+
+  await button(page, 'Post options').click()
+  await page.getByText('Delete post').click()
+  await button(page, 'Delete').click()
+  await page.waitForURL((url) => !url.pathname.startsWith('/post'))
+  expect(await answers()).toEqual([false, false])
+})
+
+test('what a contest entry may not change is told with the reason', async () => {
+  const { data } = await operator()
+    .from('posts')
+    .select('id')
+    .eq('author_id', mika.user.id)
+    .like('caption', '麻糬又把她推下去了。%')
+    .single()
+    .throwOnError()
+  const page = await openForm(data.id)
+  const caption = page.getByRole('textbox', { name: 'Caption' })
+  const written = await caption.inputValue()
+  await caption.fill('Another story')
+  await button(page, 'Save changes').click()
+  await page.getByText('Entry is locked').waitFor()
+  await page.getByText(/the deadline has passed/).waitFor()
+  await button(page, 'OK').click()
+
+  await caption.fill(written)
+  await page.getByRole('radio', { name: '1/12', exact: true }).click()
+  await button(page, 'Save changes').click()
+  await button(page, 'Explore 1/12 photos').waitFor()
+})
