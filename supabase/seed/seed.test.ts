@@ -1,6 +1,7 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
+import { validateB1 } from '@/lib/cabinet/format/b1'
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
 
 import { NEWCOMER, PEOPLE } from './people'
@@ -68,6 +69,16 @@ test('the first member has heard of everything that the app tells', async () => 
   expect(new Set(notices.map(({ type }) => type)).size).toBe(23)
   const { data: announcement } = await mika.rpc('get_active_announcement')
   expect(announcement).toMatchObject({ image_url: expect.any(String), link_type: 'post' })
+})
+
+test('a furnished room waits in the cloud, and has been changed once', async () => {
+  const { data: answer } = await mika.rpc('get_cabinet_layout', {
+    p_known_revision: null,
+    p_supported_schema_version: 2,
+  })
+  expect(answer).toMatchObject({ status: 'snapshot', revision: '2' })
+  const { payload } = answer as unknown as { payload: object }
+  expect(validateB1(payload).layout.furniture.length).toBeGreaterThan(5)
 })
 
 test('counters agree with the rows they count', async () => {

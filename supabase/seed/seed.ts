@@ -3,6 +3,7 @@ import type { Backend } from '../../dev/backend/server'
 import { seedAccounts } from './accounts'
 import { Album } from './album'
 import { dateBadges, seedShowcases } from './badges'
+import { seedCabinet } from './cabinet'
 import { seedCatalog } from './catalog'
 import { seedChats } from './chats'
 import { seedCollections } from './collections'
@@ -27,6 +28,7 @@ export async function seed({ db }: Pick<Backend, 'db'>): Promise<void> {
     await seedGroupOrders(tx, album)
     await seedContests(tx, album)
     await seedAnnouncements(tx, album)
+    await seedCabinet(tx)
     await album.store(tx)
   })
   await db.asOwner(async (tx) => {
