@@ -12,3 +12,8 @@ jest.mock('expo-font', () => ({ ...jest.requireActual('expo-font'), isLoaded: ()
 
 // A web view is the phone's own.
 jest.mock('react-native-webview', () => ({ WebView: 'WebView' }))
+
+// The phone's storage: an empty one for each test file.
+jest.mock('@react-native-async-storage/async-storage', () =>
+  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
+)

@@ -10,9 +10,6 @@ import type { AuthOperation } from '@/lib/core/authOperation'
 import { loadDraft, saveDraft } from '@/lib/core/drafts'
 import { newMember, operator, type Member } from '@/supabase/tests/members'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 jest.mock('expo-crypto', () => {
   const { createHash, randomUUID } = jest.requireActual<typeof import('node:crypto')>('node:crypto')
   return {

@@ -1,0 +1,82 @@
+import { Alert } from 'react-native'
+
+import { resetCelebrations } from '@/lib/compose/celebrations'
+import { EMPTY_FORM } from '@/lib/compose/composeForm'
+import type { PublishOutcome } from '@/lib/compose/publish'
+import { tellOutcome, type PublishScreen } from '@/lib/compose/publishOutcome'
+import { i18n } from '@/lib/core/i18n'
+import { toast } from '@/lib/core/toast'
+
+jest.mock('@/lib/core/toast', () => ({ toast: jest.fn() }))
+jest.mock('@/lib/compose/badgeCheck', () => ({ scheduleBadgeChecksAfterPost: jest.fn() }))
+
+const text = (key: string) => i18n.t(`compose:publish.${key}` as 'compose:publish.button')
+const PUBLISHED: PublishOutcome = {
+  kind: 'published',
+  postId: 'p',
+  uploads: [],
+  failed: { shelf: false, sale: false },
+}
+const HALF: PublishOutcome = { ...PUBLISHED, failed: { shelf: true, sale: false } }
+const UNCLEAR: PublishOutcome = { kind: 'unclear', error: new Error('lost'), isStored: true }
+const REFUSED: PublishOutcome = { kind: 'failed', error: { code: '23514', message: 'no' } }
+
+/** What the member did since the post was sent, and where they are. */
+const STAYED = { isWanted: true, isFormUnchanged: true, isInFront: true }
+const LEFT = { isWanted: false, isFormUnchanged: true, isInFront: false }
+const EDITED = { isWanted: false, isFormUnchanged: false, isInFront: true }
+
+let told: string[]
+let waiting: (() => void)[]
+beforeEach(() => {
+  told = []
+  waiting = []
+  jest.spyOn(console, 'error').mockImplementation(() => {})
+  jest.spyOn(Alert, 'alert').mockImplementation((title) => void told.push(title))
+  jest.mocked(toast).mockImplementation((message) => void told.push(message))
+})
+afterEach(resetCelebrations)
+
+function tell(outcome: PublishOutcome, now: typeof STAYED) {
+  const screen: PublishScreen = {
+    operation: { userId: 'me', isCurrent: () => true } as PublishScreen['operation'],
+    form: EMPTY_FORM,
+    isWanted: () => now.isWanted,
+    isFormUnchanged: () => now.isFormUnchanged,
+    isNewest: true,
+    change: jest.fn(),
+    tellOverForm: (say) => (now.isInFront ? say() : void waiting.push(say)),
+    publishAgain: jest.fn(),
+    leave: jest.fn(() => false),
+    opensShareSheet: () => false,
+  }
+  tellOutcome(outcome, screen)
+  return screen
+}
+
+test.each([
+  ['published, seen', PUBLISHED, STAYED, [], true, true],
+  ['published in part, seen', HALF, STAYED, ['successTitle'], true, true],
+  ['published behind the back', PUBLISHED, LEFT, ['publishedInBackgroundCleared'], true, false],
+  ['published over edits', PUBLISHED, EDITED, ['publishedInBackground'], false, false],
+  ['published in part over edits', HALF, EDITED, ['partialShelf'], false, false],
+  ['unclear', UNCLEAR, STAYED, ['uncertainTitle'], false, false],
+  ['unclear over edits', UNCLEAR, EDITED, ['uncertainTitle'], false, false],
+  ['refused', REFUSED, STAYED, ['failedTitle'], false, false],
+  ['refused over edits', REFUSED, EDITED, ['interruptedNotice'], false, false],
+] as const)('%s', (_name, outcome, now, expected, clearsForm, leaves) => {
+  const { change, leave } = tell(outcome, now)
+  expect(told).toEqual(expected.map(text))
+  expect(jest.mocked(change).mock.calls).toEqual(clearsForm ? [[EMPTY_FORM]] : [])
+  expect(leave).toHaveBeenCalledTimes(leaves ? 1 : 0)
+})
+
+test.each([
+  [UNCLEAR, 'uncertainTitle'],
+  [REFUSED, 'interruptedNotice'],
+])('bad news about the form waits until the member sees it again', (outcome, news) => {
+  tell(outcome, LEFT)
+  expect(told).toEqual([])
+  waiting.forEach((say) => say())
+  expect(told).toEqual([text(news)])
+})
