@@ -6,10 +6,6 @@ import { i18n } from '@/lib/core/i18n'
 
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
-
 test('a pressed language applies at once, and a failure to keep it is told in it', async () => {
   jest.spyOn(console, 'warn').mockImplementation()
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()

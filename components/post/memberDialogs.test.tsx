@@ -24,9 +24,6 @@ jest.mock('@/lib/core/supabase', () => ({
     return mockClient
   },
 }))
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const mockPush = jest.fn()
 jest.mock('expo-router', () => ({ useRouter: () => ({ push: mockPush }) }))
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()

@@ -11,9 +11,6 @@ import {
 } from '@/lib/core/categoryStore'
 import { i18n } from '@/lib/core/i18n'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const mockRead = jest.fn()
 jest.mock('@/lib/core/supabase', () => ({
   supabase: { from: () => ({ select: () => ({ eq: () => mockRead() }) }) },

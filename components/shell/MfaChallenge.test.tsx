@@ -6,9 +6,6 @@ import { i18n } from '@/lib/core/i18n'
 import { useSessionStore } from '@/lib/core/session'
 import { beginAs, people, profileOf, sessionOf } from '@/lib/shell/fixture/members'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const mockSignOut = jest.fn()
 jest.mock('@/lib/core/signOut', () => ({
   signOutAndUnregisterPushToken: () => mockSignOut(),

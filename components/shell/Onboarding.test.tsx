@@ -8,9 +8,6 @@ import { useSessionStore } from '@/lib/core/session'
 import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'
 import { operationOf } from '@/lib/shell/fixture/operation'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 jest.mock('expo-router', () => ({ useRouter: () => ({ replace: () => {} }) }))
 jest.mock('@/lib/core/signOut', () => ({}))
 let mockWork: ReturnType<typeof operationOf>

@@ -6,9 +6,6 @@ import { SignIn } from '@/components/shell/SignIn'
 import { i18n } from '@/lib/core/i18n'
 import { OTP_COOLDOWN_KEY } from '@/lib/shell/otpCooldown'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 
 jest.mock('@hcaptcha/react-native-hcaptcha', () => () => null)

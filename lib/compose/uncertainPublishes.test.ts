@@ -8,9 +8,6 @@ import {
   repairPostPublishUncertainties,
 } from '@/lib/compose/uncertainPublishes'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 beforeEach(() => storage.clear())
 

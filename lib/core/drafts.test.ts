@@ -9,9 +9,6 @@ import {
   saveDraft,
 } from '@/lib/core/drafts'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 beforeEach(() => storage.clear())
 

@@ -2,9 +2,6 @@ import type AsyncStorage from '@react-native-async-storage/async-storage'
 
 import { looksLikeExistingInstall, mapTagToLocale, resolveSystemLocale } from '@/lib/core/language'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const mockTags = { formatting: 'ja-JP', platform: 'fr_FR' }
 jest.mock('expo-localization', () => ({
   getLocales: () => [{ languageTag: mockTags.platform }],

@@ -1,9 +1,5 @@
 import type AsyncStorage from '@react-native-async-storage/async-storage'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
-
 const mockDevice = { isDevice: true }
 jest.mock('expo-device', () => mockDevice)
 const mockNotifications = {

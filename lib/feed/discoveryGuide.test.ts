@@ -19,10 +19,6 @@ import {
   type GuideSession,
 } from '@/lib/feed/discoveryGuide'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
-
 const fresh = useGuideStore.getState()
 /** The app started anew, over what is stored. */
 const restart = () => useGuideStore.setState(fresh, true)

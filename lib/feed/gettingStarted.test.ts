@@ -1,9 +1,5 @@
 import { checklistVisibility } from '@/lib/feed/gettingStarted'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
-
 test.each([
   [null, { following: 9, posts: 9 }, false, 'pending'],
   [true, undefined, false, 'hidden'],

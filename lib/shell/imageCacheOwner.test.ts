@@ -10,9 +10,6 @@ import {
   reconcileImageCacheOwner,
 } from '@/lib/shell/imageCacheOwner'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 const mockClearDisk = jest.fn()
 jest.mock('expo-image', () => ({

@@ -7,9 +7,6 @@ import {
   saveOtpCooldown,
 } from '@/lib/shell/otpCooldown'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 
 const NOW = 1_800_000_000_000

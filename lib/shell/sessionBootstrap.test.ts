@@ -10,9 +10,6 @@ import { IMAGE_CACHE_OWNER_KEY } from '@/lib/shell/imageCacheOwner'
 import { peekReturnTo, setReturnTo } from '@/lib/shell/returnPath'
 import { START_PATIENCE_MS, startSessionBootstrap } from '@/lib/shell/sessionBootstrap'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 
 const mockClearPictures = jest.fn(async () => true)

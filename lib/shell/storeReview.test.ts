@@ -2,9 +2,6 @@ import type AsyncStorage from '@react-native-async-storage/async-storage'
 
 import { maybeRequestReview } from '@/lib/shell/storeReview'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 const mockStore = { isAvailableAsync: jest.fn(), requestReview: jest.fn() }
 jest.mock('expo-store-review', () => ({

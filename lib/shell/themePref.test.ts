@@ -2,9 +2,6 @@ import type AsyncStorage from '@react-native-async-storage/async-storage'
 
 import { THEME_PREF_KEY, useThemePref } from '@/lib/shell/themePref'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 const mockApply = jest.fn()
 jest.mock('nativewind', () => ({ colorScheme: { set: (scheme: string) => mockApply(scheme) } }))

@@ -13,9 +13,6 @@ import {
   getCabinetWorkspaceKey,
 } from '@/lib/cabinet/sync/workspaceStore'
 
-jest.mock('@react-native-async-storage/async-storage', () =>
-  jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
-)
 jest.mock('expo-crypto', () => ({
   CryptoDigestAlgorithm: { SHA256: 'sha256' },
   digestStringAsync: async (algorithm: string, text: string) =>
