@@ -160,7 +160,8 @@ test('a post that the app was closed over asks before it goes out again', async 
   void publish(FORM, { memory })
   await sent
   line = (_url, send) => send()
-  expect(await publish(FORM, { memory })).toEqual({ kind: 'sending' })
+  for (let tries = 0; tries < 2; tries++)
+    expect(await publish(FORM, { memory })).toEqual({ kind: 'sending' })
   expect(await publish(FORM)).toMatchObject({ kind: 'ask' })
   expect(await posts()).toHaveLength(1)
 })

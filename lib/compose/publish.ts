@@ -66,11 +66,37 @@ export type PublishOutcome =
   /** Certainly not published; nothing of it is left. */
   | { kind: 'failed'; error: unknown }
 
-/**
- * Publishes a post once, however bad the line is. Its fingerprint is stored before the post is
- * sent: whatever happens then, also to the app, the same content asks before it is sent again.
- */
+interface Created {
+  kind: 'created'
+  fingerprint: string
+  postId: string
+  uploads: UploadedImageRecord[]
+}
+
+/** Publishes a post with all that belongs to it, once, however bad the line is. */
 export async function publishPost(attempt: PublishAttempt): Promise<PublishOutcome> {
+  const sent = await sendPost(attempt)
+  if (sent.kind !== 'created') return sent
+  const { fingerprint, postId, uploads } = sent
+  const { form } = attempt
+  const failed = await addToShelvesAndSale(attempt, postId)
+  track(AnalyticsEvents.postCreated, {
+    image_count: form.imgs.length,
+    video_count: form.vids.length,
+    tag_count: form.tags.length,
+    has_sale: form.saleOn && !failed.sale,
+    nsfw: form.nsfw,
+  })
+  refreshLists(attempt)
+  await settleDraft(attempt, fingerprint)
+  return { kind: 'published', postId, uploads, failed }
+}
+
+/**
+ * The fingerprint is stored before the post is sent: whatever happens then, also to the app, the
+ * same content asks before it is sent again.
+ */
+async function sendPost(attempt: PublishAttempt): Promise<PublishOutcome | Created> {
   const { operation, form, categories, memory, isWanted, onProgress } = attempt
   const { userId, isCurrent, client } = operation
   const checkpoint = () => {
@@ -91,7 +117,7 @@ export async function publishPost(attempt: PublishAttempt): Promise<PublishOutco
     wasUncertain = memory.uncertain.has(fingerprint)
     if (form.collectionSource) await verifyCollectionComposeSource(form.collectionSource, client)
 
-    const created = await withUploads(
+    return await withUploads(
       'post-images',
       userId,
       async ({ upload, send }) => {
@@ -105,24 +131,17 @@ export async function publishPost(attempt: PublishAttempt): Promise<PublishOutco
         onProgress(i18n.t('compose:publish.creating'))
         isStored = await succeeds(rememberPostPublishUncertainty(userId, fingerprint, isCurrent))
         memory.inFlight.add(fingerprint)
-        const postId = await send(createPost(attempt, uploads))
-        if (!postId || !isUuid(postId)) throw new Error('publish RPC returned an invalid post ID')
-        return { postId, uploads }
+        try {
+          const postId = await send(createPost(attempt, uploads))
+          if (!postId || !isUuid(postId)) throw new Error('publish RPC returned an invalid post ID')
+          memory.uncertain.add(fingerprint)
+          return { kind: 'created', fingerprint, postId, uploads }
+        } finally {
+          memory.inFlight.delete(fingerprint)
+        }
       },
       { client, checkpoint },
     )
-    memory.uncertain.add(fingerprint)
-    const failed = await addToShelvesAndSale(attempt, created.postId)
-    track(AnalyticsEvents.postCreated, {
-      image_count: form.imgs.length,
-      video_count: form.vids.length,
-      tag_count: form.tags.length,
-      has_sale: form.saleOn && !failed.sale,
-      nsfw: form.nsfw,
-    })
-    refreshLists(attempt)
-    await settleDraft(attempt, fingerprint)
-    return { kind: 'published', ...created, failed }
   } catch (error) {
     if (isLostReply(error)) {
       memory.uncertain.add(fingerprint)
@@ -133,8 +152,6 @@ export async function publishPost(attempt: PublishAttempt): Promise<PublishOutco
       await succeeds(forgetPostPublishUncertainty(userId, fingerprint, isCurrent))
     }
     return { kind: 'failed', error }
-  } finally {
-    memory.inFlight.delete(fingerprint)
   }
 }
 

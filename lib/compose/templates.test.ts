@@ -27,8 +27,8 @@ beforeEach(async () => {
   member = await newMember(backend)
 })
 
-const ask = jest.fn(async (_name: string) => true)
-const save = (name: string, fields = FIELDS, confirmOverwrite = ask) => {
+const ask = jest.fn(async () => true)
+const save = (name: string, fields = FIELDS, confirmOverwrite: () => Promise<boolean> = ask) => {
   const operation: AuthOperation = {
     userId: member.id,
     client: member.client as Client,
