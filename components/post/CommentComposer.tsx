@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, TextInput, View } from 'react-native'
 
 import { IconButton } from '@/components/core/IconButton'
+import { TextButton } from '@/components/post/TextButton'
 import { MentionSuggestions } from '@/components/post/TextSuggestions'
 import { useThemeColors } from '@/lib/core/theme'
 import { COMMENT_MAX, type CommentComposerState } from '@/lib/post/commentComposer'
@@ -27,14 +28,15 @@ export function CommentComposer({ composer, isMember, asMember }: CommentCompose
           <Text numberOfLines={1} className="shrink text-xs text-muted">
             {isEdit ? t('comments.editing') : t('comments.replyingTo', { name: purpose.name })}
           </Text>
-          <LinkButton label={t('common:action.cancel')} onPress={composer.cancel} />
+          <TextButton accented label={t('common:action.cancel')} onPress={composer.cancel} />
         </View>
       )}
       <MentionSuggestions items={mentions.suggestions} onPick={mentions.applyMention} />
       {photo && (
         <View className="flex-row items-center gap-3">
           <Image source={photo.uri} contentFit="cover" style={PREVIEW} />
-          <LinkButton
+          <TextButton
+            accented
             label={t('comments.removeImage')}
             disabled={isSending}
             onPress={composer.removePhoto}
@@ -85,7 +87,8 @@ export function CommentComposer({ composer, isMember, asMember }: CommentCompose
             />
           )}
         </View>
-        <LinkButton
+        <TextButton
+          accented
           label={isSending ? '…' : t(isEdit ? 'comments.update' : 'comments.send')}
           disabled={isMember && !composer.canSend}
           onPress={() => asMember(composer.send)}
@@ -97,23 +100,3 @@ export function CommentComposer({ composer, isMember, asMember }: CommentCompose
 }
 
 const PREVIEW = { width: 56, height: 56, borderRadius: 8 } as const
-
-interface LinkButtonProps {
-  label: string
-  disabled?: boolean
-  onPress: () => void
-  className?: string
-}
-
-const LinkButton = ({ label, disabled = false, onPress, className = '' }: LinkButtonProps) => (
-  <Pressable
-    accessibilityRole="button"
-    accessibilityState={{ disabled }}
-    disabled={disabled}
-    hitSlop={8}
-    onPress={onPress}
-    className={`active:opacity-60 ${disabled ? 'opacity-40' : ''} ${className}`}
-  >
-    <Text className="text-sm font-bold text-accent">{label}</Text>
-  </Pressable>
-)

@@ -5,6 +5,7 @@ import { Pressable, Text, View } from 'react-native'
 import { Avatar } from '@/components/core/Avatar'
 import { Icon } from '@/components/core/Icon'
 import { MentionText } from '@/components/post/MentionText'
+import { TextButton } from '@/components/post/TextButton'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { useLiveText } from '@/lib/core/liveText'
 import { personName } from '@/lib/core/people'
@@ -63,23 +64,24 @@ export function CommentRow(props: CommentRowProps) {
         {!!body && <MentionText selectable text={body} className="text-base text-ink" />}
         {!!image_path && <Photo comment={comment} onPress={() => actions.onOpenImage(comment)} />}
         <View className="flex-row gap-4">
-          <TextLink label={t('comments.reply')} onPress={() => actions.onReply(comment)} />
+          <TextButton label={t('comments.reply')} onPress={() => actions.onReply(comment)} />
           {isOwn && !!body && !image_path && (
-            <TextLink label={t('comments.edit')} onPress={() => actions.onEdit(comment)} />
+            <TextButton label={t('comments.edit')} onPress={() => actions.onEdit(comment)} />
           )}
           {isOwn ? (
-            <TextLink
+            <TextButton
               label={t('deleteLabel')}
               disabled={deletePending}
               onPress={() => actions.onDelete(comment)}
             />
           ) : (
-            <TextLink label={t('comments.report')} onPress={() => actions.onReport(id)} />
+            <TextButton label={t('comments.report')} onPress={() => actions.onReport(id)} />
           )}
         </View>
         {replyCount > 0 && (
-          <TextLink
+          <TextButton
             accented
+            className="self-start"
             label={expanded ? t('comments.collapse') : t('comments.expand', { count: replyCount })}
             onPress={() => actions.onToggleReplies(id)}
           />
@@ -129,28 +131,6 @@ function Photo({ comment: { image_path, image_w, image_h }, onPress }: PartProps
     </Pressable>
   )
 }
-
-interface TextLinkProps {
-  label: string
-  disabled?: boolean
-  accented?: boolean
-  onPress: () => void
-}
-
-const TextLink = ({ label, disabled = false, accented = false, onPress }: TextLinkProps) => (
-  <Pressable
-    accessibilityRole="button"
-    accessibilityState={{ disabled }}
-    disabled={disabled}
-    hitSlop={8}
-    onPress={onPress}
-    className={`self-start py-0.5 active:opacity-60 ${disabled ? 'opacity-40' : ''}`}
-  >
-    <Text className={`text-xs font-semibold ${accented ? 'text-accent' : 'text-muted'}`}>
-      {label}
-    </Text>
-  </Pressable>
-)
 
 function Heart({ comment: { liked_by_me, like_count }, onPress }: PartProps) {
   const { t } = useTranslation('notifications')

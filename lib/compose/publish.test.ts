@@ -19,12 +19,7 @@ jest.mock('expo-crypto', () => {
       createHash(algorithm).update(text).digest('hex'),
   }
 })
-jest.mock('expo-image-manipulator', () => {
-  const file = { uri: 'file:///small', width: 800, height: 600, base64: btoa('JPEG') }
-  const image = { saveAsync: async () => file, release: () => {} }
-  const context = { resize: () => {}, renderAsync: async () => image, release: () => {} }
-  return { SaveFormat: { JPEG: 'jpeg' }, ImageManipulator: { manipulate: () => context } }
-})
+jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 
 const CREATE = '/rpc/create_post_with_media'
 

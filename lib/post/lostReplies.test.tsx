@@ -23,19 +23,7 @@ jest.mock('@/lib/core/supabase', () => ({
   },
 }))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
-jest.mock('expo-image-manipulator', () => ({
-  SaveFormat: { JPEG: 'jpeg' },
-  ImageManipulator: {
-    manipulate: () => ({
-      resize: () => {},
-      release: () => {},
-      renderAsync: async () => ({
-        release: () => {},
-        saveAsync: async () => ({ uri: 'file:///small', width: 4, height: 3, base64: '/9j/2Q==' }),
-      }),
-    }),
-  },
-}))
+jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 jest.mock('@/lib/core/images/photoPicks', () => ({
   pickPhoto: async () => ({ uri: 'file:///photo', width: 4, height: 3 }),
 }))
