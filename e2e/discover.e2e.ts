@@ -39,20 +39,20 @@ test('a member browses posts by order, category and scale', async () => {
 
 test('a member searches posts for sale, the catalog and members', async () => {
   const { page } = await openAppAs(pei, '/discover')
-  await choice(page, 'Photos + Sale').click()
+  await page.getByRole('tab', { name: 'Photos + Sale', exact: true }).click()
   await page.getByText(/^Posts for sale \(\d+\)$/).waitFor()
 
-  await choice(page, 'Catalog').click()
+  await page.getByRole('tab', { name: 'Catalog', exact: true }).click()
   await page.getByPlaceholder(/^Search catalog/).fill('halberd')
   await page.getByText('ISV Halberd').waitFor()
 
-  await choice(page, 'Collectors').click()
+  await page.getByRole('tab', { name: 'Collectors', exact: true }).click()
   await page.getByPlaceholder(/^Search collectors/).fill('mika')
   await button(page, /@mika/).click()
   await page.waitForURL('**/user/*')
   await page.goBack()
 
-  await choice(page, 'Contests').click()
+  await page.getByRole('tab', { name: 'Contests', exact: true }).click()
   await page.getByText('No active contests right now').waitFor()
 })
 

@@ -118,8 +118,9 @@ test('likes and saves are there on the next visit', async () => {
 test("another member's card opens its photos, likers, share sheet and report", async () => {
   const { page } = await openAppAs(mika)
   await tab(page, 'Following').click()
-  await likeButton(page).waitFor()
-  await page.mouse.click(195, 250)
+  await button(page, /^Photo 1 of/)
+    .first()
+    .click()
   await page.getByRole('button', { name: 'Close' }).click()
 
   await button(page, /^\d+ likes?$/)

@@ -1,10 +1,9 @@
 import { useTranslation } from 'react-i18next'
-import { Pressable, ScrollView, Text, View } from 'react-native'
+import { ScrollView, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { CategoryChip } from '@/components/core/CategoryChip'
 import { Chip } from '@/components/core/Chip'
-import { Icon } from '@/components/core/Icon'
 import { SearchField } from '@/components/core/SearchField'
 import { Sheet } from '@/components/core/Sheet'
 import type { CategoryDisplayGroup } from '@/lib/core/categories'
@@ -46,14 +45,28 @@ export function CategoryFilterModal({
   }
   return (
     <Sheet
+      tall
       visible={open}
       onClose={onClose}
       title={t('filter.title')}
       action={
         <Button variant="ghost" label={t('filter.close')} onPress={onClose} className="-mr-5" />
       }
+      footer={
+        <>
+          <Button
+            variant="secondary"
+            label={t('filter.submit')}
+            onPress={() => {
+              onClose()
+              onSubmitCatalog()
+            }}
+          />
+          {cat && <Button variant="ghost" label={t('filter.clear')} onPress={() => choose(null)} />}
+        </>
+      }
     >
-      <View className="gap-4 px-5 pt-1">
+      <View className="flex-1 gap-4 px-5 pt-1">
         <SearchField
           placeholder={t('filter.searchPlaceholder')}
           value={catQuery}
@@ -71,9 +84,9 @@ export function CategoryFilterModal({
           ))}
         </View>
         <ScrollView
-          style={{ maxHeight: 320 }}
           keyboardShouldPersistTaps="handled"
-          nestedScrollEnabled
+          keyboardDismissMode="on-drag"
+          contentContainerStyle={{ paddingBottom: 16 }}
         >
           {catList.length > 0 ? (
             <View className="flex-row flex-wrap gap-2">
@@ -92,20 +105,6 @@ export function CategoryFilterModal({
             <Text className="py-8 text-center text-sm text-muted">{t('filter.empty')}</Text>
           )}
         </ScrollView>
-        <Pressable
-          accessibilityRole="button"
-          onPress={() => {
-            onClose()
-            onSubmitCatalog()
-          }}
-          className="min-h-11 flex-row items-center justify-center gap-2 rounded-xl border border-dashed border-accent/60 px-4 py-2.5 active:opacity-70"
-        >
-          <Icon name="add" size={18} className="text-accent" />
-          <Text className="shrink text-center text-sm font-semibold text-accent">
-            {t('filter.submit')}
-          </Text>
-        </Pressable>
-        {cat && <Button variant="ghost" label={t('filter.clear')} onPress={() => choose(null)} />}
       </View>
     </Sheet>
   )

@@ -5,7 +5,7 @@ import { View } from 'react-native'
 import { ContestHub } from '@/components/contests/ContestHub'
 import { CatalogResults } from '@/components/feed/CatalogResults'
 import { CategoryFilterModal } from '@/components/feed/CategoryFilterModal'
-import { FilterChips, ModeChips, ScaleChips } from '@/components/feed/DiscoverFilters'
+import { FilterChips, ModeTabs, ScaleChips } from '@/components/feed/DiscoverFilters'
 import { DiscoverInfoLine } from '@/components/feed/DiscoverInfoLine'
 import { DiscoverSearchBar, MarketRow } from '@/components/feed/DiscoverSearchBar'
 import { MemberResults } from '@/components/feed/MemberResults'
@@ -22,7 +22,7 @@ import { useDiscoverResults } from '@/lib/feed/discoverQueries'
 import { useSlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 /** Until they have been measured. */
-const CONTROLS_HEIGHT = 260
+const CONTROLS_HEIGHT = 210
 
 /** The second tab: search and browse posts, contests, the catalog and members. */
 export function Discover() {
@@ -45,10 +45,10 @@ export function Discover() {
   return (
     <View style={ground} className="flex-1 bg-paper">
       <SlidingBar header={header} className="bg-paper" style={ground}>
-        <View className="gap-2.5 pb-3">
-          <DiscoverSearchBar discover={discover} />
-          <MarketRow />
-          <ModeChips discover={discover} />
+        <DiscoverSearchBar discover={discover} />
+        <MarketRow />
+        <ModeTabs discover={discover} />
+        <View className={hasFilters ? 'gap-2.5 py-2.5' : ''}>
           {hasFilters && <FilterChips discover={discover} />}
           {hasFilters && <DiscoverInfoLine discover={discover} />}
           {discover.scaleExpanded && !isContests && <ScaleChips discover={discover} />}

@@ -1,8 +1,9 @@
 import type { PropsWithChildren } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ScrollView, View } from 'react-native'
+import { ScrollView } from 'react-native'
 
 import { Chip } from '@/components/core/Chip'
+import { UnderlineTab } from '@/components/core/UnderlineTab'
 import { FilterChip } from '@/components/core/lists/FilterChip'
 import { hexOf, labelOf } from '@/lib/core/categoryStore'
 import { SCALES } from '@/lib/core/constants'
@@ -33,20 +34,28 @@ interface DiscoverFiltersProps {
   discover: DiscoverControls
 }
 
-export function ModeChips({ discover }: DiscoverFiltersProps) {
+/** What is searched: posts, contests, the catalog or members. */
+export function ModeTabs({ discover }: DiscoverFiltersProps) {
   const { t } = useTranslation('discover')
   return (
-    <View accessibilityRole="radiogroup" className="flex-row flex-wrap gap-x-1.5 gap-y-2 px-4">
+    <ScrollView
+      horizontal
+      accessibilityRole="tablist"
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      className="grow-0"
+      contentContainerClassName="grow px-2"
+    >
       {SHOWN_MODES.map((mode) => (
-        <Chip
+        <UnderlineTab
           key={mode}
-          radio
           label={t(`mode.${mode}`)}
           selected={mode === discover.mode}
           onPress={() => discover.changeMode(mode)}
+          className="grow"
         />
       ))}
-    </View>
+    </ScrollView>
   )
 }
 
@@ -64,6 +73,7 @@ export function FilterChips({ discover }: DiscoverFiltersProps) {
           <Chip
             key={sort}
             radio
+            look="soft"
             label={t(`sort.${sort}`)}
             selected={sort === discover.sort}
             onPress={() => discover.changeSort(sort)}

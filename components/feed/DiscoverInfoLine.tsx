@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { PropsWithChildren, ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
@@ -41,8 +41,10 @@ export function DiscoverInfoLine({ discover }: { discover: DiscoverControls }) {
   }
   if (cat && filteredTitle) {
     return (
-      <Filtered title={t(filteredTitle, { category: categoryName(cat) })}>
-        {cat === entry.category && back}
+      <Filtered
+        title={t(filteredTitle, { category: categoryName(cat) })}
+        back={cat === entry.category && back}
+      >
         <Button
           variant="ghost"
           size="sm"
@@ -54,7 +56,7 @@ export function DiscoverInfoLine({ discover }: { discover: DiscoverControls }) {
   }
   if (scale && entryActive && scale === entry.scale) {
     return (
-      <Filtered title={t('guide.scaleFilteredTitle', { scale: scaleName(scale) })}>{back}</Filtered>
+      <Filtered title={t('guide.scaleFilteredTitle', { scale: scaleName(scale) })} back={back} />
     )
   }
   if (entry.tag && entryActive && back) return <Line>{back}</Line>
@@ -82,12 +84,21 @@ const Line = ({ children }: { children: ReactNode }) => (
   <View className="min-h-9 flex-row flex-wrap items-center gap-2 px-4">{children}</View>
 )
 
-const Filtered = ({ title, children }: { title: string; children: ReactNode }) => (
-  <View className="flex-row flex-wrap items-center justify-between gap-x-2 pl-4">
-    <Text accessibilityRole="header" className="shrink text-base font-bold text-ink">
-      {title}
-    </Text>
-    <View className="flex-row flex-wrap items-center">{children}</View>
+interface FilteredProps extends PropsWithChildren {
+  title: string
+  /** Below the title. */
+  back: ReactNode
+}
+
+const Filtered = ({ title, back, children }: FilteredProps) => (
+  <View className="items-start">
+    <View className="flex-row items-center self-stretch pl-4">
+      <Text accessibilityRole="header" className="min-w-0 flex-1 text-base font-bold text-ink">
+        {title}
+      </Text>
+      {children}
+    </View>
+    {back}
   </View>
 )
 
@@ -106,7 +117,7 @@ function Notice({ icon, text, onDismiss, onShown }: NoticeProps) {
       className="mx-4 flex-row items-center gap-2 rounded-2xl bg-accent/10 pl-3.5"
     >
       <Icon name={icon} size={16} className="text-accent" />
-      <Text className="min-w-0 flex-1 py-2 text-sm font-semibold text-accent">{text}</Text>
+      <Text className="min-w-0 flex-1 py-2 text-xs font-semibold text-accent">{text}</Text>
       <IconButton
         icon="close"
         iconSize={16}

@@ -51,12 +51,12 @@ export function MarketRow() {
     <Pressable
       accessibilityRole="button"
       onPress={openMarket}
-      className="mx-4 min-h-14 flex-row items-center gap-3 rounded-xl bg-accent/10 px-3.5 py-2 active:opacity-70"
+      className="mx-4 mt-2 min-h-12 flex-row items-center gap-2.5 rounded-xl bg-accent/10 px-3 py-1.5 active:opacity-70"
     >
-      <Icon name="storefront" size={22} className="text-accent" />
+      <Icon name="storefront" size={20} className="text-accent" />
       <View className="min-w-0 flex-1">
         <Text className="text-sm font-bold text-ink">{t('guide.marketEntry')}</Text>
-        <Text numberOfLines={2} className="text-xs text-muted">
+        <Text numberOfLines={1} className="text-xs text-muted">
           {t('guide.marketEntryHint')}
         </Text>
       </View>

@@ -1,8 +1,8 @@
-import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Pressable, Text, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
+import { UnderlineTab } from '@/components/core/UnderlineTab'
 import { showAlertActions } from '@/lib/core/alerts'
 import type { FeedTabName, LatestSort } from '@/lib/feed/homeFeed'
 
@@ -31,64 +31,34 @@ export function FeedTabBar({
       { text: t('common:action.cancel'), style: 'cancel' },
     ])
 
+  const open = { explore: onExplore, following: onFollowing, latest: () => onLatest() }
+  const sorts = (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={t('latestSort.label')}
+      accessibilityHint={t(`sort.${latestSort}`)}
+      onPress={chooseSort}
+      className="min-h-12 w-11 items-center justify-center active:opacity-60"
+    >
+      <Icon
+        name="chevron-down"
+        size={16}
+        className={selected === 'latest' ? 'text-accent' : 'text-muted'}
+      />
+    </Pressable>
+  )
   return (
     <View accessibilityRole="tablist" className="flex-row">
-      <FeedTab label={t('tab.explore')} selected={selected === 'explore'} onPress={onExplore} />
-      <FeedTab
-        label={t('tab.following')}
-        selected={selected === 'following'}
-        onPress={onFollowing}
-      />
-      <FeedTab
-        label={t('tab.latest')}
-        selected={selected === 'latest'}
-        onPress={() => onLatest()}
-        end={
-          <Pressable
-            accessibilityRole="button"
-            accessibilityLabel={t('latestSort.label')}
-            accessibilityHint={t(`sort.${latestSort}`)}
-            onPress={chooseSort}
-            className="min-h-12 w-11 items-center justify-center active:opacity-60"
-          >
-            <Icon
-              name="chevron-down"
-              size={16}
-              className={selected === 'latest' ? 'text-accent' : 'text-muted'}
-            />
-          </Pressable>
-        }
-      />
-    </View>
-  )
-}
-
-interface FeedTabProps {
-  label: string
-  selected: boolean
-  onPress: () => void
-  end?: ReactNode
-}
-
-function FeedTab({ label, selected, onPress, end }: FeedTabProps) {
-  return (
-    <View
-      className={`flex-1 flex-row border-b-2 ${selected ? 'border-accent bg-accent/[0.04]' : 'border-transparent'}`}
-    >
-      <Pressable
-        accessibilityRole="tab"
-        accessibilityState={{ selected }}
-        onPress={onPress}
-        className={`min-h-12 flex-1 items-center justify-center px-1 active:opacity-60 ${end ? 'pl-6' : ''}`}
-      >
-        <Text
-          numberOfLines={1}
-          className={`text-sm ${selected ? 'font-bold text-accent' : 'font-medium text-muted'}`}
-        >
-          {label}
-        </Text>
-      </Pressable>
-      {end}
+      {(['explore', 'following', 'latest'] as const).map((name) => (
+        <UnderlineTab
+          key={name}
+          label={t(`tab.${name}`)}
+          selected={name === selected}
+          onPress={open[name]}
+          end={name === 'latest' && sorts}
+          className={`flex-1 ${name === selected ? 'bg-accent/[0.04]' : ''}`}
+        />
+      ))}
     </View>
   )
 }

@@ -4,9 +4,12 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, ScrollView, Text, View } from 'react-native'
 
 import { Avatar } from '@/components/core/Avatar'
-import { Chip } from '@/components/core/Chip'
-import { STRIP_METRICS, useTopMembers, type StripMetric } from '@/lib/profile/leaderboard'
+import { Icon } from '@/components/core/Icon'
+import { RetryLine } from '@/components/core/lists/ListFooter'
+import { Skeleton } from '@/components/core/Skeleton'
 import { useGuardedPush } from '@/lib/core/guardedPush'
+import { listView } from '@/lib/core/lists/pagedList'
+import { STRIP_METRICS, useTopMembers, type StripMetric } from '@/lib/profile/leaderboard'
 
 const PODIUM = 3
 
@@ -16,52 +19,86 @@ export function LeaderboardStrip() {
   const router = useRouter()
   const push = useGuardedPush()
   const [metric, setMetric] = useState<StripMetric>('likes')
-  const { data: members = [] } = useTopMembers(metric)
-  return (
-    <View className="gap-2 pb-4">
-      <Pressable
-        accessibilityRole="button"
-        onPress={() => router.push('/leaderboard')}
-        className="min-h-11 flex-row items-center gap-3 px-4 active:opacity-60"
+  const board = useTopMembers(metric)
+  const view = listView(board)
+
+  function renderMembers() {
+    if (view === 'failed') return <RetryLine onPress={() => void board.refetch()} />
+    if (view === 'loading') return <MembersSkeleton />
+    if (!board.data?.length) {
+      return <Text className="px-4 text-center text-sm text-muted">{t('strip.empty')}</Text>
+    }
+    return (
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={{ paddingHorizontal: 16, paddingTop: 4, gap: 14 }}
       >
-        <Text className="text-base font-bold text-ink">{t('title')}</Text>
-        <Text numberOfLines={1} className="flex-1 text-right text-xs font-semibold text-accent">
-          {t('strip.boards')}
-        </Text>
-      </Pressable>
-      <View accessibilityRole="radiogroup" className="flex-row gap-2 px-4">
-        {STRIP_METRICS.map((choice) => (
-          <Chip
-            key={choice}
-            radio
-            label={t(`metric.${choice}`)}
-            selected={choice === metric}
-            onPress={() => setMetric(choice)}
+        {board.data.map((member, index) => (
+          <RankedMember
+            key={member.id}
+            member={member}
+            position={index + 1}
+            onPress={() => push({ pathname: '/user/[id]', params: { id: member.id } })}
           />
         ))}
-      </View>
-      {members.length === 0 ? (
-        <Text className="px-4 py-3 text-sm text-muted">{t('strip.empty')}</Text>
-      ) : (
-        <ScrollView
-          horizontal
-          showsHorizontalScrollIndicator={false}
-          keyboardShouldPersistTaps="handled"
-          contentContainerStyle={{ paddingHorizontal: 16, paddingTop: 4, gap: 14 }}
+      </ScrollView>
+    )
+  }
+
+  return (
+    <View className="pb-3">
+      <View className="flex-row items-center px-4">
+        <Pressable
+          accessibilityRole="button"
+          accessibilityHint={t('strip.boards')}
+          onPress={() => router.push('/leaderboard')}
+          className="min-h-11 min-w-0 flex-1 flex-row items-center gap-1 active:opacity-60"
         >
-          {members.map((member, index) => (
-            <RankedMember
-              key={member.id}
-              member={member}
-              position={index + 1}
-              onPress={() => push({ pathname: '/user/[id]', params: { id: member.id } })}
-            />
+          <Text numberOfLines={1} className="shrink text-base font-bold text-ink">
+            {t('title')}
+          </Text>
+          <Icon name="chevron-forward" size={16} className="text-accent" />
+        </Pressable>
+        <View accessibilityRole="radiogroup" className="flex-row gap-4">
+          {STRIP_METRICS.map((choice) => (
+            <Pressable
+              key={choice}
+              accessibilityRole="radio"
+              accessibilityState={{ checked: choice === metric }}
+              hitSlop={{ left: 8, right: 8 }}
+              onPress={() => setMetric(choice)}
+              className="min-h-11 justify-center active:opacity-60"
+            >
+              <Text
+                className={`text-xs font-semibold ${choice === metric ? 'text-accent' : 'text-muted'}`}
+              >
+                {t(`metric.${choice}`)}
+              </Text>
+            </Pressable>
           ))}
-        </ScrollView>
-      )}
+        </View>
+      </View>
+      {/* As high as a row of members, whatever stands there. */}
+      <View className="min-h-28 justify-center">{renderMembers()}</View>
     </View>
   )
 }
+
+/** Holds the members' place, so that the posts below don't move when they come. */
+const MembersSkeleton = () => (
+  <View
+    className="flex-row gap-3.5 overflow-hidden px-4 pt-1"
+    importantForAccessibility="no-hide-descendants"
+  >
+    {Array.from({ length: 8 }, (_, index) => (
+      <View key={index} className="w-16 items-center">
+        <Skeleton style={{ width: 56, height: 56, borderRadius: 28 }} />
+      </View>
+    ))}
+  </View>
+)
 
 interface RankedMemberProps {
   member: {
