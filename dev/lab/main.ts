@@ -58,6 +58,13 @@ function refresh() {
   const part = cabinet?.parts.find(({ id }) => id === selected.part)
   const item = room.layout.furniture.find(({ id }) => id === selected.furniture)
   view.mark(part && cabinet ? { cabinet, part } : (cabinet?.id ?? item?.id ?? null))
+  // Says what the picture shows.
+  const { cabinets, furniture } = room.layout
+  const tools = [
+    ...cabinets.flatMap(({ type, parts }) => [type, ...parts.map((inside) => inside.type)]),
+    ...furniture.map(({ type }) => furnToolId(type)),
+  ]
+  find('#room').ariaLabel = tools.map(nameOf).join('、') || '空房間'
   const tool = part?.type ?? cabinet?.type ?? (item && furnToolId(item.type))
   find('#selection').hidden = tool === undefined
   find('#selection span').textContent = tool ? nameOf(tool) : ''

@@ -1,0 +1,58 @@
+import type { Session } from '@supabase/supabase-js'
+import type { Page } from 'playwright-core'
+
+import { closeBrowser } from './app'
+import { openAppAs, signIn } from './members'
+
+let member: Session
+beforeAll(async () => {
+  member = await signIn('yuna')
+})
+afterAll(closeBrowser)
+
+/** The designer on a device of its own. Its clock can be put forward, so that a write is due. */
+async function openDesigner() {
+  const { page } = await openAppAs(member, '/cabinet-lab')
+  await page.getByRole('button', { name: 'Got it' }).click()
+  await page.clock.install()
+  const designer = page.frameLocator('iframe')
+  return {
+    page,
+    room: (things: string) => designer.getByRole('img', { name: things, exact: true }),
+    add: async (tab: string, thing: string) => {
+      await designer.getByRole('tab', { name: tab }).click()
+      await designer.getByRole('button', { name: thing, exact: true }).click()
+    },
+  }
+}
+
+const sync = (page: Page, state: string) => page.getByRole('button', { name: state }).waitFor()
+
+/** Puts the clock past the time in which edits may still follow, when nothing else is under way. */
+async function untilWritten(page: Page, state: string) {
+  await sync(page, 'Waiting to sync')
+  await page.clock.fastForward(16_000)
+  await sync(page, state)
+}
+
+test('a room furnished on one device stands on the next, and when both change it the member decides', async () => {
+  const phone = await openDesigner()
+  await phone.room('空房間').waitFor()
+  await sync(phone.page, 'Saved on this device')
+  await phone.add('櫃體', '單格方櫃')
+  await untilWritten(phone.page, 'Layout synced')
+
+  const tablet = await openDesigner()
+  await tablet.room('單格方櫃').waitFor()
+  await sync(tablet.page, 'Layout synced')
+  await tablet.add('家具', '書桌')
+  await untilWritten(tablet.page, 'Layout synced')
+
+  await phone.add('家具', '單人沙發')
+  await untilWritten(phone.page, 'Another device changed the layout')
+  await phone.page.getByRole('button', { name: 'Use cloud layout' }).click()
+  await phone.room('單格方櫃、書桌').waitFor()
+  await phone.page.getByRole('button', { name: 'Restore this device’s copy' }).click()
+  await phone.room('單格方櫃、單人沙發').waitFor()
+  await untilWritten(phone.page, 'Layout synced')
+}, 120_000)
