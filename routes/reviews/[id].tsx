@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ReviewsList() {
-  return <ComingScreen title="review:list.title" />
-}
+export { ReviewsList as default } from '@/components/market/ReviewsList'

@@ -1,0 +1,21 @@
+import { Text, View } from 'react-native'
+
+const LOOKS = {
+  accent: { box: 'bg-accent/10', text: 'text-accent' },
+  neutral: { box: 'bg-line', text: 'text-muted' },
+} as const
+
+interface TagProps {
+  label: string
+  look?: keyof typeof LOOKS
+}
+
+/** A word that marks a row or a card; nothing to press. */
+export function Tag({ label, look = 'accent' }: TagProps) {
+  const { box, text } = LOOKS[look]
+  return (
+    <View className={`shrink-0 self-center rounded-full px-2 py-0.5 ${box}`}>
+      <Text className={`text-2xs font-semibold ${text}`}>{label}</Text>
+    </View>
+  )
+}

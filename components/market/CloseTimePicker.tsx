@@ -1,0 +1,159 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { FlatList, Pressable, Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { ChoiceChips } from '@/components/core/ChoiceChips'
+import { Field } from '@/components/core/Field'
+import { Sheet } from '@/components/core/Sheet'
+import { serverNow, stamp, useNow } from '@/lib/core/clock'
+import {
+  chosenMoment,
+  CLOSE_DAYS,
+  CLOSE_MINUTES,
+  monthDay,
+  startChoice,
+  weekdayOf,
+  type CloseChoice,
+} from '@/lib/market/closeTimes'
+
+interface CloseTimePickerProps {
+  visible: boolean
+  /** Where it starts, if that is still to come. */
+  initial?: Date | null
+  title?: string
+  onClose: () => void
+  /** With a moment to come; the owner then closes the sheet. */
+  onConfirm: (date: Date) => void
+}
+
+/** Picks when something ends, by taps alone: a day of the next 90, and a quarter of an hour. */
+export function CloseTimePicker({ visible, title, onClose, ...picker }: CloseTimePickerProps) {
+  const { t } = useTranslation('groupbuy')
+  return (
+    <Sheet visible={visible} onClose={onClose} title={title ?? t('picker.title')} action={null}>
+      <Picker {...picker} onClose={onClose} />
+    </Sheet>
+  )
+}
+
+const HOURS = Array.from({ length: 24 }, (_, hour) => hour)
+const DAYS = Array.from({ length: CLOSE_DAYS }, (_, day) => day)
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+/** Mounted at each opening. */
+function Picker({
+  initial,
+  onClose,
+  onConfirm,
+}: Pick<CloseTimePickerProps, 'initial' | 'onClose' | 'onConfirm'>) {
+  const { t } = useTranslation(['groupbuy', 'common'])
+  const now = useNow()
+  // Should midnight pass meanwhile, the chosen day stays.
+  const [openedAt] = useState(serverNow)
+  const [choice, setChoice] = useState(() => startChoice(initial, openedAt))
+  const change = (changes: Partial<CloseChoice>) =>
+    setChoice((current) => ({ ...current, ...changes }))
+
+  const moment = chosenMoment(openedAt, choice)
+  const isToCome = moment.getTime() > now
+  const text = t('picker.dateTime', {
+    date: monthDay(moment),
+    weekday: t(`picker.weekday.${weekdayOf(moment)}`),
+    time: stamp(moment.getTime(), 'HH:mm'),
+  })
+  return (
+    <View className="gap-5 px-4">
+      <Text
+        accessibilityLiveRegion="polite"
+        className={`text-lg font-bold ${isToCome ? 'text-accent' : 'text-danger'}`}
+      >
+        {isToCome ? text : t('picker.invalid', { time: text })}
+      </Text>
+      <Field label={t('picker.date')}>
+        <FlatList
+          horizontal
+          data={DAYS}
+          extraData={choice.day}
+          keyExtractor={String}
+          showsHorizontalScrollIndicator={false}
+          initialScrollIndex={Math.max(0, choice.day - 1)}
+          getItemLayout={(_data, index) => ({ length: DAY, offset: DAY * index, index })}
+          initialNumToRender={8}
+          renderItem={({ item: day }) => (
+            <DayChip
+              date={chosenMoment(openedAt, { ...choice, day })}
+              isFirst={day === 0}
+              isChosen={day === choice.day}
+              onPress={() => change({ day })}
+            />
+          )}
+          className="-mx-4"
+          contentContainerStyle={{ paddingHorizontal: 12 }}
+        />
+      </Field>
+      <ChoiceChips
+        scrolls
+        label={t('picker.hour')}
+        options={HOURS}
+        labelOf={twoDigits}
+        value={choice.hour}
+        onChange={(hour) => change({ hour })}
+      />
+      <ChoiceChips
+        label={t('picker.minute')}
+        options={CLOSE_MINUTES}
+        labelOf={twoDigits}
+        value={choice.minute as (typeof CLOSE_MINUTES)[number]}
+        onChange={(minute) => change({ minute })}
+      />
+      <View className="flex-row gap-3">
+        <Button
+          variant="secondary"
+          label={t('common:action.cancel')}
+          onPress={onClose}
+          className="flex-1"
+        />
+        <Button
+          label={t('common:action.confirm')}
+          disabled={!isToCome}
+          onPress={() => onConfirm(moment)}
+          className="flex-1"
+        />
+      </View>
+    </View>
+  )
+}
+
+/** How much of the row a day takes. */
+const DAY = 64
+
+interface DayChipProps {
+  date: Date
+  isFirst: boolean
+  isChosen: boolean
+  onPress: () => void
+}
+
+function DayChip({ date, isFirst, isChosen, onPress }: DayChipProps) {
+  const { t } = useTranslation('groupbuy', { keyPrefix: 'picker' })
+  const weekday = isFirst ? t('today') : t(`weekday.${weekdayOf(date)}`)
+  return (
+    <View style={{ width: DAY }} className="px-1">
+      <Pressable
+        accessibilityRole="radio"
+        accessibilityLabel={`${monthDay(date)} ${weekday}`}
+        accessibilityState={{ checked: isChosen }}
+        onPress={onPress}
+        className={`min-h-14 items-center justify-center rounded-xl border active:opacity-70 ${isChosen ? 'border-accent bg-accent' : 'border-line bg-surface'}`}
+      >
+        <Text className={`text-base font-semibold ${isChosen ? 'text-white' : 'text-ink'}`}>
+          {monthDay(date)}
+        </Text>
+        <Text numberOfLines={1} className={`text-2xs ${isChosen ? 'text-white' : 'text-muted'}`}>
+          {weekday}
+        </Text>
+      </Pressable>
+    </View>
+  )
+}

@@ -1,0 +1,90 @@
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Sheet } from '@/components/core/Sheet'
+import { TextField } from '@/components/core/TextField'
+import { REVIEW_BODY_MAX } from '@/lib/market/reviews'
+
+interface ReviewSubmitModalProps {
+  visible: boolean
+  revieweeName: string
+  /** One to five. */
+  rating: number
+  onRatingChange: (rating: number) => void
+  body: string
+  onBodyChange: (body: string) => void
+  submitting: boolean
+  onCancel: () => void
+  onSubmit: () => void
+}
+
+const RATINGS = [1, 2, 3, 4, 5]
+
+/** Rates somebody after a trade; `useReview` gives it its properties. */
+export function ReviewSubmitModal({
+  visible,
+  revieweeName,
+  rating,
+  onRatingChange,
+  body,
+  onBodyChange,
+  submitting,
+  onCancel,
+  onSubmit,
+}: ReviewSubmitModalProps) {
+  const { t } = useTranslation(['review', 'common'])
+  return (
+    <Sheet
+      visible={visible}
+      onClose={onCancel}
+      title={t('submit.title', { name: revieweeName })}
+      action={null}
+      footer={
+        <View className="flex-row gap-3">
+          <Button
+            variant="secondary"
+            label={t('common:action.cancel')}
+            disabled={submitting}
+            onPress={onCancel}
+            className="flex-1"
+          />
+          <Button
+            label={t(submitting ? 'submit.submitting' : 'submit.submit')}
+            loading={submitting}
+            onPress={onSubmit}
+            className="flex-1"
+          />
+        </View>
+      }
+    >
+      <View className="gap-4 px-5">
+        <View accessibilityRole="radiogroup" className="flex-row justify-center gap-1">
+          {RATINGS.map((star) => (
+            <Pressable
+              key={star}
+              accessibilityRole="radio"
+              accessibilityLabel={`★ ${star}/5`}
+              accessibilityState={{ checked: star === rating }}
+              disabled={submitting}
+              onPress={() => onRatingChange(star)}
+              className="h-14 w-14 items-center justify-center active:opacity-60"
+            >
+              <Text className={`text-4xl ${star <= rating ? 'text-accent' : 'text-tabInactive'}`}>
+                {star <= rating ? '★' : '☆'}
+              </Text>
+            </Pressable>
+          ))}
+        </View>
+        <TextField
+          multiline
+          placeholder={t('submit.placeholder')}
+          value={body}
+          onChangeText={onBodyChange}
+          maxLength={REVIEW_BODY_MAX}
+          editable={!submitting}
+        />
+      </View>
+    </Sheet>
+  )
+}

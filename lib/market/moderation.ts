@@ -1,0 +1,13 @@
+import { i18n } from '@/lib/core/i18n'
+
+/** A listing, a group order or a wanted post. */
+type Moderated = { moderated_at?: string | null } | null | undefined
+
+/** Whether an administrator took it down. */
+export const isModerated = (row: Moderated): boolean => !!row?.moderated_at
+
+/** Whether its owner may edit it, change its status and open it again. */
+export const canSelfRestore = (row: Moderated): boolean => !isModerated(row)
+
+/** What the owner reads of something taken down. While drawing: `useLiveText`. */
+export const moderatedNotice = (): string => i18n.t('market:moderation.notice')

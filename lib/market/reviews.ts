@@ -1,0 +1,122 @@
+import { useInfiniteQuery, useMutation, useQuery, type QueryKey } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { QueryData } from '@supabase/supabase-js'
+
+import { showFailure } from '@/lib/core/alerts'
+import type { TablesInsert } from '@/lib/core/database.types'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
+import { isDuplicate } from '@/lib/core/refusals'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { useShownValue } from '@/lib/core/shownValue'
+import { supabase } from '@/lib/core/supabase'
+
+export const REVIEW_BODY_MAX = 1000
+const PAGE_SIZE = 20
+
+const RECEIVED =
+  'id, deal_id, reviewer_id, reviewee_id, rating, body, item_label, reviewee_role, created_at, reviewer:profiles!reviews_reviewer_id_fkey(id, username, display_name, avatar_url)' as const
+const received = () => supabase.from('reviews').select(RECEIVED)
+/** A rating that a member received for a trade. */
+export type ReviewRecord = QueryData<ReturnType<typeof received>>[number]
+
+async function fetchReviews(memberId: string, cursor: Cursor | null, signal: AbortSignal) {
+  let query = received().eq('reviewee_id', memberId)
+  if (cursor) query = query.or(rowsAfter(cursor, 'created_at', 'id', 'lt'))
+  const { data } = await query
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .limit(PAGE_SIZE)
+    .abortSignal(signal)
+    .throwOnError()
+  return { rows: data, next: nextCursor(data, PAGE_SIZE, 'created_at', 'id') }
+}
+
+/** The reviews that a member received, the latest first. */
+export const useReviews = (memberId: string) =>
+  useInfiniteQuery({
+    queryKey: ['reviews-list', memberId],
+    queryFn: ({ pageParam, signal }) => fetchReviews(memberId, pageParam, signal),
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: ({ next }) => next,
+    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    ...KEEPS_ITS_PLACE,
+  })
+
+export const useReviewsSummary = (memberId: string) =>
+  useQuery({
+    queryKey: ['reviews-summary', memberId],
+    queryFn: async () => {
+      const { data } = await supabase
+        .from('profiles')
+        .select('rating_avg, rating_count')
+        .eq('id', memberId)
+        .single()
+        .throwOnError()
+      return data
+    },
+  })
+
+type Trade = { deal_id: string } | { group_order_id: string } | { auction_id: string }
+
+interface Reviewee {
+  id: string
+  name: string
+}
+
+/**
+ * Lets the member rate somebody they traded with: `open(somebody)`, and the dialog's properties for
+ * `ReviewSubmitModal`. Reads again what is stored under `queryKey`, which holds the reviews.
+ */
+export function useReview(
+  trade: Trade,
+  queryKey: QueryKey,
+  texts: { failed: string; duplicate: string },
+) {
+  const { memberUid } = useGuestMode()
+  const [reviewee, setReviewee] = useState<Reviewee | null>(null)
+  const [rating, setRating] = useState(5)
+  const [body, setBody] = useState('')
+  const { mutate, isPending } = useMutation({
+    mutationFn: async ({ id }: Reviewee) => {
+      const row = {
+        ...trade,
+        reviewer_id: requireMember(memberUid),
+        reviewee_id: id,
+        rating,
+        body: body.trim() || null,
+      }
+      // What was traded, and in which role, is filled in by the backend.
+      await supabase
+        .from('reviews')
+        .insert(row as TablesInsert<'reviews'>)
+        .throwOnError()
+    },
+    onSuccess: () => {
+      setReviewee(null)
+      setBody('')
+    },
+    onError: (error) => showFailure(texts.failed, error, [[isDuplicate, texts.duplicate]]),
+    // Also after a failure: the review may have arrived, or be there from another phone.
+    onSettled: () => void queryClient.invalidateQueries({ queryKey }),
+  })
+  return {
+    open: (somebody: Reviewee) => {
+      setRating(5)
+      setBody('')
+      setReviewee(somebody)
+    },
+    dialog: {
+      visible: !!reviewee,
+      revieweeName: useShownValue(reviewee)?.name ?? '',
+      rating,
+      onRatingChange: setRating,
+      body,
+      onBodyChange: setBody,
+      submitting: isPending,
+      onCancel: () => !isPending && setReviewee(null),
+      onSubmit: () => reviewee && mutate(reviewee),
+    },
+  }
+}
