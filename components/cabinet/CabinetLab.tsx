@@ -8,6 +8,7 @@ import {
   CabinetLabWebView,
   type CabinetLabWebViewHandle,
 } from '@/components/cabinet/CabinetLabWebView'
+import { DiagnosticsPanel } from '@/components/cabinet/DiagnosticsPanel'
 import { IntroCard } from '@/components/cabinet/IntroCard'
 import { QualityButton } from '@/components/cabinet/QualityButton'
 import { SyncButton } from '@/components/cabinet/SyncButton'
@@ -19,6 +20,7 @@ import { IconButton } from '@/components/core/IconButton'
 import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { Spinner } from '@/components/core/Spinner'
 import { useIntroSeen } from '@/lib/cabinet/introSeen'
+import { canUseCabinetLabDiagnostics, EMPTY_LAB_LOG, labLogAfter } from '@/lib/cabinet/page/labLog'
 import { CABINET_LAB_ORIGIN } from '@/lib/cabinet/page/labPage'
 import { INITIAL_LAB_VIEW, labViewAfter, type LabViewState } from '@/lib/cabinet/page/labView'
 import type { LabViewEvent } from '@/lib/cabinet/page/pageHost'
@@ -30,7 +32,11 @@ import { useInsets } from '@/lib/core/theme'
 export function CabinetLab() {
   const { memberUid } = useGuestMode()
   return memberUid && CABINET_LAB_ORIGIN ? (
-    <CabinetLabScreen key={memberUid} memberUid={memberUid} diagnostics={false} />
+    <CabinetLabScreen
+      key={memberUid}
+      memberUid={memberUid}
+      diagnostics={canUseCabinetLabDiagnostics(memberUid)}
+    />
   ) : (
     <Redirect href="/" />
   )
@@ -66,6 +72,7 @@ function CabinetLabScreen({ memberUid, diagnostics }: CabinetLabScreenProps) {
   const isFocused = useIsFocused()
   const [generation, setGeneration] = useState(0)
   const [view, setView] = useState(INITIAL_LAB_VIEW)
+  const [log, setLog] = useState(EMPTY_LAB_LOG)
   const [isIntroSeen, markIntroSeen] = useIntroSeen()
   const page = useRef<CabinetLabWebViewHandle>(null)
   const qualityButton = useRef<View>(null)
@@ -83,6 +90,8 @@ function CabinetLabScreen({ memberUid, diagnostics }: CabinetLabScreenProps) {
     view.status === 'loading' || (!!host.source && !host.syncView && !host.bootFailed)
   const hasQuality = !!view.quality && !isLoading && !error && !view.showLog
 
+  if (view.showLog && !isFocused) setView({ ...view, showLog: false })
+
   const returnFocus = useEffectEvent(() => {
     if (hasQuality && !isPhotoMode && isFocused) focusOn(qualityButton)
   })
@@ -96,6 +105,7 @@ function CabinetLabScreen({ memberUid, diagnostics }: CabinetLabScreenProps) {
     if (event.type === 'loadEnd') host.documentLoaded()
     else if (ENDS.has(event.type)) host.reset()
     setView((before) => labViewAfter(before, event, { isFocused, diagnostics }))
+    if (diagnostics) setLog((before) => labLogAfter(before, event))
   }
   const reload = () => {
     setGeneration(generation + 1)
@@ -172,6 +182,12 @@ function CabinetLabScreen({ memberUid, diagnostics }: CabinetLabScreenProps) {
               <Spinner fill />
             )}
           </View>
+        )}
+        {view.showLog && (
+          <DiagnosticsPanel
+            log={log}
+            onClose={() => setView((before) => ({ ...before, showLog: false }))}
+          />
         )}
         {panel.isOpen && panel.view && (
           <SyncPanel panel={panel} view={panel.view} host={host} onClose={closePanel} />

@@ -48,6 +48,7 @@ export function CabinetLabWebView({
       // Which addresses are allowed is decided below, for each one.
       originWhitelist={['*']}
       onShouldStartLoadWithRequest={({ url }) => page.mayNavigate(url)}
+      injectedJavaScriptBeforeContentLoaded={page.probeScript}
       injectedJavaScript={page.modeScript}
       onLoadStart={({ nativeEvent: { url } }) => page.loadStart(url)}
       onLoadEnd={({ nativeEvent: { url } }) => page.loadEnd(url)}

@@ -118,6 +118,10 @@ export function WebView(props: WebViewProps) {
         ...(StyleSheet.flatten(style) as object),
       }}
       onLoad={() => {
+        // A page from elsewhere takes no script before its own.
+        if (source && 'uri' in source && injectedJavaScriptBeforeContentLoaded) {
+          run(injectedJavaScriptBeforeContentLoaded)
+        }
         if (injectedJavaScript) run(injectedJavaScript)
         props.onLoad?.({ nativeEvent: { url } })
         props.onLoadEnd?.({ nativeEvent: { url } })

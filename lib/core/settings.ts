@@ -38,4 +38,8 @@ export const settings = {
   shortPlayerUrl: process.env.EXPO_PUBLIC_SHORT_PLAYER_URL || '',
   /** The page of the 3D cabinet designer; empty hides it. */
   cabinetLabUrl: process.env.EXPO_PUBLIC_CABINET_LAB_URL || '',
+  /** Ids of the members who may look into that page. */
+  cabinetDiagnosticsMembers: (process.env.EXPO_PUBLIC_CABINET_DIAGNOSTICS_MEMBERS || '')
+    .toLowerCase()
+    .split(','),
 } as const

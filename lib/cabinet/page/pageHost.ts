@@ -7,6 +7,7 @@ import {
   type LabMode,
 } from '@/lib/cabinet/page/labMessages'
 import { CABINET_LAB_EMBED_URL, isAllowedLabNavigation } from '@/lib/cabinet/page/labPage'
+import { buildLabProbeScript } from '@/lib/cabinet/page/labProbe'
 import { CABINET_SYNC_RECEIVER } from '@/lib/cabinet/page/syncMessages'
 import {
   CABINET_UI_RECEIVER,
@@ -53,6 +54,8 @@ export class CabinetPageHost {
   readonly token = `lab-${Math.random().toString(36).slice(2)}${Date.now().toString(36)}`
   /** Runs after every load. */
   readonly modeScript: string
+  /** Runs before the page's own scripts. */
+  readonly probeScript: string | undefined
   private readonly origin: string | null
   private readonly boundary: CabinetLabNativeBoundary | undefined
   /** The greeted page's end of the quality channel; ready once it has told its state. */
@@ -68,6 +71,7 @@ export class CabinetPageHost {
     this.url = source?.url ?? CABINET_LAB_EMBED_URL
     this.origin = parseUrl(this.url)?.origin ?? null
     this.boundary = source && new CabinetLabNativeBoundary(source)
+    this.probeScript = diagnostics ? buildLabProbeScript(this.token) : undefined
     this.modeScript = `if(window===window.top&&location.origin===${scriptText(this.origin ?? '')})window.__cabinetModeChannel=${scriptText(this.token)};true`
   }
 
