@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function MarketBrowse() {
-  return <ComingScreen title="market:browse.title" />
-}
+export { MarketBrowse as default } from '@/components/market/MarketBrowse'

@@ -11,6 +11,8 @@ interface PagedListProps<Item> extends Omit<PagedRows<Item>, 'query' | 'rows'> {
   ref?: Ref<FlashListRef<Item>>
   /** Its data are the rows of all pages, in one list. */
   query: UseInfiniteQueryResult<Item[]>
+  /** In place of them, for lists that mix in others. */
+  rows?: readonly Item[]
   renderItem: ListRenderItem<Item>
   /** Tells the rows apart, if not their `id`. */
   keyOf?: (item: Item) => string
@@ -26,6 +28,7 @@ const EDGE = 10
 export function PagedList<Item>({
   ref,
   query,
+  rows = query.data,
   renderItem,
   keyOf = idOf,
   columns = 1,
@@ -33,7 +36,7 @@ export function PagedList<Item>({
   ...paged
 }: PagedListProps<Item>) {
   const { bottom } = useInsets()
-  const { onRefresh, ...list } = usePagedRows({ ...paged, query, rows: query.data })
+  const { onRefresh, ...list } = usePagedRows({ ...paged, query, rows })
   const edge = flush ? 0 : EDGE
   return (
     <FlashList

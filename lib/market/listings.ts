@@ -1,0 +1,238 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
+
+import { cutText } from '@/lib/core/cutText'
+import { i18n } from '@/lib/core/i18n'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { ntd } from '@/lib/core/money'
+import { countyLabel, tradeOptionLabel } from '@/lib/core/optionLabels'
+import { queryClient } from '@/lib/core/queryClient'
+import { useGuestMode, useReader } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import {
+  fetchPublicListing,
+  publicListingAsListing,
+  publicMarketKeys,
+} from '@/lib/market/publicListings'
+
+export const TRADE_METHODS = ['meetup', 'seven_eleven'] as const
+export const LISTING_MAX_IMAGES = 6
+export const DESCRIPTION_MAX = 2000
+
+const LISTING =
+  'id, seller_id, custom_name, scale, group_id, price, negotiable, box_condition, opened_state, box_state, disclosures, authenticity, trade_methods, meetup_area, description, status, moderated_at, edited_at, profiles!listings_seller_id_fkey(username, display_name, avatar_url, rating_avg, rating_count), catalog_items(id, name, brand, series, scale), listing_groups(id, take_all_price), listing_images(storage_path, sort_order)' as const
+const listings = () => supabase.from('listings').select(LISTING)
+type Listing = QueryData<ReturnType<typeof listings>>[number]
+/** One item at one price, with all that its own screen tells. */
+export type ListingRecord = Omit<Listing, 'profiles'> & { profiles: Listing['profiles'] | null }
+
+export const listingKey = (id: string) => ['listing', id]
+export const listingRevisionsKey = (id: string) => ['listing-revisions', id]
+export const myListingsKey = (uid?: string) => (uid ? ['my-listings', uid] : ['my-listings'])
+
+/** For everything that changes a listing which stays. */
+export function refreshListing(id: string): void {
+  for (const queryKey of [listingKey(id), listingRevisionsKey(id), myListingsKey()]) {
+    void queryClient.invalidateQueries({ queryKey })
+  }
+}
+
+async function fetchListing(id: string, signal: AbortSignal): Promise<ListingRecord | null> {
+  const { data } = await listings()
+    .eq('id', id)
+    .order('sort_order', { referencedTable: 'listing_images' })
+    .abortSignal(signal)
+    .maybeSingle()
+    .throwOnError()
+  return data
+}
+
+/** A listing for its own screen; null when there is none for this reader. */
+export function useListing(id: string) {
+  const reader = useReader()
+  const isMember = !!reader?.uid
+  return useQuery({
+    queryKey: isMember ? listingKey(id) : publicMarketKeys.listing(id),
+    queryFn: async ({ signal }) => {
+      if (isMember) return fetchListing(id, signal)
+      const listing = await fetchPublicListing(id)
+      return listing && publicListingAsListing(listing)
+    },
+    enabled: !!reader,
+  })
+}
+
+interface Named {
+  custom_name: string | null
+  catalog_items: { name: string } | null
+}
+
+/** What a listing is called; null when nobody named it. */
+export const listingName = ({ catalog_items, custom_name }: Named): string | null =>
+  catalog_items?.name || custom_name || null
+
+// The rest of a batch ----------------------------------------------------------------------------
+
+const SIBLING =
+  'id, price, status, created_at, custom_name, catalog_items(name), listing_images(storage_path, sort_order)' as const
+const SIBLINGS_SHOWN = 20
+const SIBLINGS_PAGE_SIZE = 24
+const SHOWN_STATUSES = ['active', 'reserved', 'sold']
+
+const siblings = (groupId: string, listingId: string) =>
+  supabase
+    .from('listings')
+    .select(SIBLING)
+    .eq('group_id', groupId)
+    .neq('id', listingId)
+    .in('status', SHOWN_STATUSES)
+    .order('created_at')
+    .order('id')
+    .order('sort_order', { referencedTable: 'listing_images' })
+    .limit(1, { referencedTable: 'listing_images' })
+/** Another listing of the same batch. */
+export type BatchSibling = QueryData<ReturnType<typeof siblings>>[number]
+
+/** The first of a batch's other listings, and how many there are. */
+export function useBatchSiblings(groupId: string | null, listingId: string) {
+  const { isMemberReady } = useGuestMode()
+  const enabled = isMemberReady && !!groupId
+  const strip = useQuery({
+    queryKey: ['listing-group-siblings', groupId, listingId],
+    queryFn: async ({ signal }) => {
+      const { data } = await siblings(groupId!, listingId)
+        .limit(SIBLINGS_SHOWN)
+        .abortSignal(signal)
+        .throwOnError()
+      return data
+    },
+    enabled,
+  })
+  const count = useQuery({
+    queryKey: ['listing-group-siblings-count', groupId, listingId],
+    queryFn: async ({ signal }) => {
+      const reply = await supabase
+        .from('listings')
+        .select('id', { count: 'exact', head: true })
+        .eq('group_id', groupId!)
+        .neq('id', listingId)
+        .in('status', SHOWN_STATUSES)
+        .abortSignal(signal)
+        .throwOnError()
+      return reply.count ?? 0
+    },
+    enabled,
+  })
+  const first = strip.data ?? []
+  return {
+    first,
+    /** Unknown until either is read. */
+    count: count.data ?? strip.data?.length,
+    hasMore: (count.data ?? 0) > first.length,
+  }
+}
+
+export const useAllSiblings = (groupId: string, listingId: string) =>
+  useInfiniteQuery({
+    queryKey: ['listing-group-siblings-all', groupId, listingId],
+    queryFn: async ({ pageParam, signal }) => {
+      let query = siblings(groupId, listingId)
+      if (pageParam) query = query.or(rowsAfter(pageParam, 'created_at', 'id', 'gt'))
+      const { data } = await query.limit(SIBLINGS_PAGE_SIZE).abortSignal(signal).throwOnError()
+      return { rows: data, next: nextCursor(data, SIBLINGS_PAGE_SIZE, 'created_at', 'id') }
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: ({ next }) => next,
+    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    ...KEEPS_ITS_PLACE,
+  })
+
+// The edit history -------------------------------------------------------------------------------
+
+const REVISION_FIELDS = [
+  'price',
+  'negotiable',
+  'authenticity',
+  'box_condition',
+  'opened_state',
+  'box_state',
+  'disclosures',
+  'trade_methods',
+  'meetup_area',
+  'description',
+  'images',
+] as const
+export type ListingField = (typeof REVISION_FIELDS)[number]
+
+/** One edit of a listing, field by field. */
+export interface ListingRevision {
+  id: string
+  created_at: string
+  changes: Record<string, { before: unknown; after: unknown }>
+}
+
+/** What the seller changed since the listing was published, the latest first; for members. */
+export function useListingRevisions(id: string, wasEdited: boolean) {
+  const { isMemberReady } = useGuestMode()
+  return useQuery({
+    queryKey: listingRevisionsKey(id),
+    queryFn: async ({ signal }) => {
+      const { data } = await supabase
+        .from('listing_revisions')
+        .select('id, changes, created_at')
+        .eq('listing_id', id)
+        .order('created_at', { ascending: false })
+        .abortSignal(signal)
+        .throwOnError()
+      return data as unknown as ListingRevision[]
+    },
+    enabled: isMemberReady && wasEdited,
+  })
+}
+
+/** A field of the history; one without a name here goes by its own. While drawing: `useLiveText`. */
+export const listingFieldLabel = (field: string): string =>
+  (REVISION_FIELDS as readonly string[]).includes(field)
+    ? i18n.t(`listing:field.${field as ListingField}`)
+    : field
+
+export const tradeMethodLabel = (method: string): string =>
+  method === 'meetup' || method === 'seven_eleven' ? i18n.t(`listing:trade.${method}`) : method
+
+const OPTION_LISTS = {
+  authenticity: 'authenticity',
+  opened_state: 'openedState',
+  box_state: 'boxState',
+} as const
+
+const LONG_TEXT = 40
+
+/** A value of a listing's field as people read it; long texts only begin, unless they are `whole`. */
+export function fmtFieldValue(field: string, value: unknown, { whole = false } = {}): string {
+  const none = i18n.t('listing:fmt.none')
+  const list = (labelOf: (code: string) => string) =>
+    (Array.isArray(value) ? value : [])
+      .map(String)
+      .map(labelOf)
+      .join(i18n.t('listing:listSeparator')) || none
+  if (field === 'images') return i18n.t('listing:fmt.imageCount', { count: Number(value) })
+  if (field === 'disclosures') return list((code) => tradeOptionLabel('disclosure', code))
+  if (value === null || value === undefined || value === '') return none
+  switch (field) {
+    case 'price':
+      return ntd(Number(value))
+    case 'negotiable':
+      return i18n.t(value ? 'listing:fmt.negotiable' : 'listing:fmt.notNegotiable')
+    case 'authenticity':
+    case 'opened_state':
+    case 'box_state':
+      return tradeOptionLabel(OPTION_LISTS[field], String(value))
+    case 'meetup_area':
+      return countyLabel(String(value))
+    case 'trade_methods':
+      return list(tradeMethodLabel)
+  }
+  const text = String(value)
+  return whole || text.length <= LONG_TEXT ? text : `${cutText(text, LONG_TEXT)}…`
+}
