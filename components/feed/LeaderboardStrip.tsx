@@ -9,7 +9,7 @@ import { RetryLine } from '@/components/core/lists/ListFooter'
 import { Skeleton } from '@/components/core/Skeleton'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
-import { STRIP_METRICS, useTopMembers, type StripMetric } from '@/lib/profile/leaderboard'
+import { METRICS, useTopMembers, type Metric } from '@/lib/profile/leaderboard'
 
 const PODIUM = 3
 
@@ -18,7 +18,7 @@ export function LeaderboardStrip() {
   const { t } = useTranslation('leaderboard')
   const router = useRouter()
   const push = useGuardedPush()
-  const [metric, setMetric] = useState<StripMetric>('likes')
+  const [metric, setMetric] = useState<Metric>('likes')
   const board = useTopMembers(metric)
   const view = listView(board)
 
@@ -62,7 +62,7 @@ export function LeaderboardStrip() {
           <Icon name="chevron-forward" size={16} className="text-accent" />
         </Pressable>
         <View accessibilityRole="radiogroup" className="flex-row gap-4">
-          {STRIP_METRICS.map((choice) => (
+          {METRICS.map((choice) => (
             <Pressable
               key={choice}
               accessibilityRole="radio"

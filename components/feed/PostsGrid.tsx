@@ -2,12 +2,11 @@ import { useRouter } from 'expo-router'
 import { useTranslation } from 'react-i18next'
 import { Pressable, View } from 'react-native'
 
-import { CroppedImage } from '@/components/core/CroppedImage'
 import { Icon } from '@/components/core/Icon'
 import { Skeleton } from '@/components/core/Skeleton'
 import { ListUnderHeader } from '@/components/core/lists/ListUnderHeader'
 import { usePagedRows, type PagedRows } from '@/components/core/lists/pagedRows'
-import { publicThumbnailUrl, publicUrl } from '@/lib/core/images/imageAddresses'
+import { PostThumb } from '@/components/post/PostThumb'
 import { useContentWidth } from '@/lib/core/wideWindow'
 import type { PostTile } from '@/lib/feed/discoverGrid'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
@@ -35,7 +34,6 @@ export function PostsGrid({ under, ...paged }: PostsGridProps) {
 function GridCell({ tile, side }: { tile: PostTile; side: number }) {
   const { t } = useTranslation('post')
   const router = useRouter()
-  const size = side - 2
   return (
     <Pressable
       accessibilityRole="button"
@@ -44,19 +42,7 @@ function GridCell({ tile, side }: { tile: PostTile; side: number }) {
       style={{ width: side, height: side, padding: 1 }}
       className="active:opacity-70"
     >
-      {tile.thumb ? (
-        <CroppedImage
-          uri={publicThumbnailUrl('post-images', tile.thumb)}
-          fallbackUri={publicUrl('post-images', tile.thumb)}
-          crop={tile.crop}
-          size={size}
-          imgW={tile.width}
-          imgH={tile.height}
-          blur={tile.is_nsfw ? 20 : 0}
-        />
-      ) : (
-        <View className="flex-1 bg-accent2/20" />
-      )}
+      <PostThumb post={{ ...tile, isNsfw: tile.is_nsfw }} width={side - 2} className="" />
       {tile.multi && (
         <View className="absolute right-1.5 top-1.5">
           <Icon name="copy" size={16} color="#ffffff" />

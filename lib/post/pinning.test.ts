@@ -4,7 +4,6 @@ import { subscribeToast } from '@/lib/core/toast'
 import {
   computePinnedIds,
   isPostPinnedNow,
-  mergePinnedFirst,
   prefetchOwnSortedIds,
   setPinnedIds,
   setPostPinned,
@@ -108,14 +107,4 @@ test('the first posts of the order carry the badge', () => {
   const posts = [2, 0, undefined, 0, 5].map((sortIndex, index) => ({ id: `${index}`, sortIndex }))
   expect([...computePinnedIds(posts)]).toEqual(['1', '3', '0'])
   expect(computePinnedIds(posts, 0).size).toBe(0)
-})
-
-test('pinned posts come first and once', () => {
-  const [a, b, c] = ['a', 'b', 'c'].map((id) => ({ id })) as [
-    { id: string },
-    { id: string },
-    { id: string },
-  ]
-  expect(mergePinnedFirst([a, b], [b, c])).toEqual([a, b, c])
-  expect(mergePinnedFirst(undefined, [a])).toEqual([a])
 })

@@ -1,10 +1,12 @@
+import type { QueryKey } from '@tanstack/react-query'
+
 import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
+import { inOrder } from '@/lib/core/inOrder'
 import { queryClient } from '@/lib/core/queryClient'
-import { getGuestMode } from '@/lib/core/session'
+import { getGuestMode, requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { toast } from '@/lib/core/toast'
-import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { postKey, postLists } from '@/lib/post/postCache'
 
 /** Posts that a member may put in an order of their own. */
@@ -77,6 +79,22 @@ export function setPinnedIds(
   return { ok: true, action, ids: [postId, ...ids], changed: true }
 }
 
+async function writeOrder(ids: readonly string[]): Promise<void> {
+  await supabase.rpc('reorder_posts', { p_ids: [...ids] }).throwOnError()
+}
+
+/** Reads again what shows the order: menus, the profile, and the cards that the caller names. */
+async function showOrder(memberUid: string, ids: readonly string[], ...cards: QueryKey[]) {
+  queryClient.setQueryData(sortedPostIdsKey(memberUid), ids)
+  const stale = [
+    postLists.ofMember(memberUid),
+    postLists.allOfMember(memberUid),
+    sortedPostIdsKey(memberUid),
+    ...cards,
+  ]
+  await Promise.all(stale.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+}
+
 async function changePin(memberUid: string, postId: string, pin: boolean): Promise<void> {
   if (getGuestMode().memberUid !== memberUid) return
   try {
@@ -85,33 +103,30 @@ async function changePin(memberUid: string, postId: string, pin: boolean): Promi
       toast(i18n.t('profile:pin.limit', { max: REORDER_POSTS_MAX }), 'error')
       return
     }
-    if (change.changed) {
-      await supabase.rpc('reorder_posts', { p_ids: [...change.ids] }).throwOnError()
-    }
-    queryClient.setQueryData(sortedPostIdsKey(memberUid), change.ids)
-    const stale = [
-      postLists.ofMember(memberUid),
-      postLists.allOfMember(memberUid),
-      postKey(postId),
-      sortedPostIdsKey(memberUid),
-    ]
-    await Promise.all(stale.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+    if (change.changed) await writeOrder(change.ids)
+    await showOrder(memberUid, change.ids, postKey(postId))
     toast(i18n.t(change.action === 'pin' ? 'profile:pin.pinned' : 'profile:pin.unpinned'))
   } catch (error) {
     toast(userMessage(error, i18n.t('profile:pin.failed')), 'error')
   }
 }
 
-let lastChange = Promise.resolve()
+const ORDER = 'post-order'
 
 /**
  * Pins or unpins one of the member's own posts and says so. Each change writes the whole order,
  * so it waits for the one before.
  */
-export function setPostPinned(memberUid: string, postId: string, pin: boolean): Promise<void> {
-  lastChange = lastChange.then(() => changePin(memberUid, postId, pin))
-  return lastChange
-}
+export const setPostPinned = (memberUid: string, postId: string, pin: boolean): Promise<void> =>
+  inOrder(ORDER, () => changePin(memberUid, postId, pin))
+
+/** Pins exactly these of the member's own posts, in this order. */
+export const saveOwnOrder = (memberUid: string, ids: readonly string[]): Promise<void> =>
+  inOrder(ORDER, async () => {
+    requireMember(memberUid)
+    await writeOrder(ids)
+    await showOrder(memberUid, ids, postKey())
+  })
 
 /** The posts of a profile that carry the pin badge. */
 export function computePinnedIds(
@@ -122,12 +137,4 @@ export function computePinnedIds(
     .filter((post) => typeof post.sortIndex === 'number')
     .sort((a, b) => a.sortIndex! - b.sortIndex!)
   return new Set(ordered.slice(0, Math.max(0, count)).map((post) => post.id))
-}
-
-/** Both lists as one, each post at its first place. */
-export function mergePinnedFirst<Post extends { id: string }>(
-  first: readonly Post[] | undefined,
-  second: readonly Post[] | undefined,
-): Post[] {
-  return uniqueById([...(first ?? []), ...(second ?? [])])
 }

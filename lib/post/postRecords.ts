@@ -45,3 +45,13 @@ export type PostRecord = Omit<FeedRow, 'post_images'> & {
 
 /** A cached list of cards, page by page. */
 export type FeedData = InfiniteData<PostRecord[], unknown>
+
+/** What stands for a post in a grid: its first picture. */
+export interface PostCover {
+  /** Its path in the bucket `post-images`. */
+  thumb: string | null
+  crop?: CropFractions | null
+  width?: number | null
+  height?: number | null
+  isNsfw?: boolean
+}

@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useMutation, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Alert } from 'react-native'
 
@@ -6,10 +6,13 @@ import type { Tables } from '@/lib/core/database.types'
 import { showFailure } from '@/lib/core/alerts'
 import { UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
+import { inOrder } from '@/lib/core/inOrder'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
 import { requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { postLists } from '@/lib/post/postCache'
+import type { PostCover } from '@/lib/post/postRecords'
 
 /** A named row of a member's own posts on the profile. */
 export type PostShelfRecord = Pick<
@@ -47,7 +50,11 @@ async function createShelf(
 ): Promise<PostShelfRecord> {
   const { data, error } = await supabase
     .from('post_shelves')
-    .insert({ owner_id: ownerId, name, sort_order: known?.length ?? 0 })
+    .insert({
+      owner_id: ownerId,
+      name,
+      sort_order: Math.max(-1, ...(known ?? []).map((shelf) => shelf.sort_order)) + 1,
+    })
     .select('id, owner_id, name, sort_order')
     .single()
   if (!error) return data
@@ -106,4 +113,125 @@ export function useShelfChoice(ownerId: string | undefined) {
         ids.has(id) ? new Set([...ids].filter((other) => other !== id)) : new Set([...ids, id]),
       ),
   }
+}
+
+// On the profile ----------------------------------------------------------------------------------
+
+/** A post as its place on a shelf shows it. */
+export interface ShelfPost extends PostCover {
+  id: string
+}
+interface ShelfEntry {
+  shelfId: string
+  post: ShelfPost
+}
+
+const ENTRIES_MAX = 500
+
+async function fetchShelfEntries(shelfIds: readonly string[]): Promise<ShelfEntry[]> {
+  const { data } = await supabase
+    .from('post_shelf_items')
+    .select('shelf_id, posts!inner(id, is_nsfw, post_images(storage_path))')
+    .in('shelf_id', shelfIds)
+    .eq('posts.status', 'active')
+    .order('sort_order')
+    .order('sort_order', { referencedTable: 'posts.post_images' })
+    .limit(1, { referencedTable: 'posts.post_images' })
+    .limit(ENTRIES_MAX)
+    .throwOnError()
+  return data.map(({ shelf_id, posts: { id, is_nsfw, post_images } }) => ({
+    shelfId: shelf_id,
+    post: { id, isNsfw: is_nsfw, thumb: post_images[0]?.storage_path ?? null },
+  }))
+}
+
+/** A member's shelves with their posts. */
+export function useFilledShelves(ownerId: string, enabled: boolean) {
+  const shelves = usePostShelves(enabled ? ownerId : undefined)
+  const ids = shelves.data?.map(({ id }) => id) ?? []
+  const entries = useQuery({
+    queryKey: postLists.onShelf(ownerId, ids.join()),
+    queryFn: () => fetchShelfEntries(ids),
+    enabled: enabled && ids.length > 0,
+    // A new shelf is no reason to empty the others until all are read again.
+    placeholderData: keepPreviousData,
+  })
+  const filled = shelves.data?.map((shelf) => ({
+    ...shelf,
+    posts: (entries.data ?? [])
+      .filter(({ shelfId }) => shelfId === shelf.id)
+      .map(({ post }) => post),
+  }))
+  return { shelves: filled, query: shelves.isError ? shelves : entries }
+}
+export type FilledShelf = NonNullable<ReturnType<typeof useFilledShelves>['shelves']>[number]
+
+function refreshShelves(ownerId: string): void {
+  void queryClient.invalidateQueries({ queryKey: postShelvesKey(ownerId) })
+  void queryClient.invalidateQueries({ queryKey: postLists.onShelf(ownerId) })
+}
+
+export function useRenameShelf(ownerId: string) {
+  return useMutation({
+    mutationFn: async ({ id, name }: { id: string; name: string }) => {
+      requireMember(ownerId)
+      const { error } = await supabase.from('post_shelves').update({ name }).eq('id', id)
+      if (isDuplicate(error)) throw new UserFacingError(i18n.t('profile:shelf.err.duplicate'))
+      if (error) throw error
+    },
+    onSuccess: () => refreshShelves(ownerId),
+    onError: (error) => showFailure(i18n.t('profile:err.actionFailed'), error),
+  })
+}
+
+/** Deletes a shelf; its posts stay. */
+export function useDeleteShelf(ownerId: string) {
+  return useMutation({
+    mutationFn: async (id: string) => {
+      requireMember(ownerId)
+      await supabase.from('post_shelves').delete().eq('id', id).throwOnError()
+    },
+    onSuccess: () => refreshShelves(ownerId),
+    onError: (error) => showFailure(i18n.t('profile:err.deleteFailed'), error),
+  })
+}
+
+interface ShelfChange {
+  shelfId: string
+  post: ShelfPost
+  isOn: boolean
+}
+
+/** Puts posts on shelves and takes them off; it shows at once. */
+export function useShelfToggle(ownerId: string) {
+  const mutationKey = ['shelf-toggle', ownerId]
+  const queryKey = postLists.onShelf(ownerId)
+  return useMutation({
+    mutationKey,
+    mutationFn: ({ shelfId, post, isOn }: ShelfChange) =>
+      inOrder(`${shelfId}/${post.id}`, async () => {
+        requireMember(ownerId)
+        const entry = { shelf_id: shelfId, post_id: post.id }
+        const { error } = await (isOn
+          ? supabase.from('post_shelf_items').insert(entry)
+          : supabase.from('post_shelf_items').delete().match(entry))
+        if (error && !(isOn && isDuplicate(error))) throw error
+      }),
+    onMutate: async ({ shelfId, post, isOn }) => {
+      await queryClient.cancelQueries({ queryKey })
+      queryClient.setQueriesData<ShelfEntry[]>({ queryKey }, (entries) => {
+        const others = entries?.filter(
+          (entry) => entry.shelfId !== shelfId || entry.post.id !== post.id,
+        )
+        return isOn ? [...(others ?? []), { shelfId, post }] : others
+      })
+    },
+    onError: (error) => showFailure(i18n.t('profile:err.actionFailed'), error),
+    onSettled: () => {
+      // An earlier answer would take back what was tapped since.
+      if (queryClient.isMutating({ mutationKey }) === 1) {
+        void queryClient.invalidateQueries({ queryKey })
+      }
+    },
+  })
 }

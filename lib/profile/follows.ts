@@ -1,11 +1,176 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
+import { showFailure } from '@/lib/core/alerts'
+import { AnalyticsEvents, track } from '@/lib/core/analytics'
+import { i18n } from '@/lib/core/i18n'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { invalidateFollowingProgress } from '@/lib/feed/gettingStarted'
+import { ownMarkSetter } from '@/lib/post/ownMarks'
+import { postLists } from '@/lib/post/postCache'
+import { useProfilePart } from '@/lib/profile/memberProfile'
+
+// Counts ------------------------------------------------------------------------------------------
+
+export interface MemberCounts {
+  posts: number
+  followers: number
+  following: number
+}
+
+const countsKey = (userId: string) => postLists.memberStats(userId, 'counts')
+const followedKey = (userId: string) => postLists.memberStats(userId, 'followed')
+
+async function fetchMemberCounts(userId: string): Promise<MemberCounts> {
+  const counting = { count: 'exact', head: true } as const
+  const follows = () => supabase.from('follows').select('*', counting)
+  const [posts, followers, following] = await Promise.all([
+    supabase
+      .from('posts')
+      .select('*', counting)
+      .eq('author_id', userId)
+      .eq('status', 'active')
+      .throwOnError(),
+    follows().eq('followee_id', userId).throwOnError(),
+    follows().eq('follower_id', userId).throwOnError(),
+  ])
+  return {
+    posts: posts.count ?? 0,
+    followers: followers.count ?? 0,
+    following: following.count ?? 0,
+  }
+}
+
+export const useMemberCounts = (userId: string) =>
+  useProfilePart<MemberCounts>(
+    userId,
+    { queryKey: countsKey(userId), queryFn: () => fetchMemberCounts(userId) },
+    ({ stats }) => stats,
+  )
+
+// Following one member ----------------------------------------------------------------------------
+
+async function fetchIsFollowed(uid: string, userId: string): Promise<boolean> {
+  const { data } = await supabase
+    .from('follows')
+    .select('follower_id')
+    .match({ follower_id: uid, followee_id: userId })
+    .limit(1)
+    .throwOnError()
+  return data.length > 0
+}
+
+const setFollow = ownMarkSetter({
+  write: (followee_id, follower_id, followed) =>
+    followed
+      ? supabase.from('follows').insert({ follower_id, followee_id })
+      : supabase.from('follows').delete().match({ follower_id, followee_id }),
+  readsOf: (userId) => [postLists.memberStats(userId)],
+  show(userId, followed) {
+    const before = queryClient.getQueryData<boolean>(followedKey(userId))
+    queryClient.setQueryData(followedKey(userId), followed)
+    if (before === undefined || before === followed) return
+    queryClient.setQueryData<MemberCounts>(
+      countsKey(userId),
+      (counts) => counts && { ...counts, followers: counts.followers + (followed ? 1 : -1) },
+    )
+  },
+})
+
+/** Follows or unfollows, and reads again what shows it: other lists than the one under the finger. */
+async function follow(memberUid: string | undefined, userId: string, followed: boolean) {
+  const uid = requireMember(memberUid)
+  await setFollow(userId, uid, followed)
+  track(AnalyticsEvents.followToggled, { following: followed })
+  void invalidateFollowingProgress(queryClient, uid)
+  for (const queryKey of [
+    postLists.memberStats(userId),
+    ['follows-list'],
+    ['follows-bot'],
+    ['group-candidates'],
+  ]) {
+    void queryClient.invalidateQueries({ queryKey })
+  }
+  for (const queryKey of [['suggested-follows'], ['lb-page']]) {
+    void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
+  }
+}
+
+const tellFailure = (error: Error) => showFailure(i18n.t('profile:err.actionFailed'), error)
+
+/** Whether the reader follows a member, and the tap that changes it. */
+export function useFollow(userId: string) {
+  const { memberUid } = useGuestMode()
+  const { data: followed } = useQuery({
+    queryKey: followedKey(userId),
+    queryFn: () => fetchIsFollowed(memberUid!, userId),
+    enabled: !!memberUid && memberUid !== userId,
+  })
+  const { mutate } = useMutation({
+    mutationFn: (wanted: boolean) => follow(memberUid, userId, wanted),
+    onError: tellFailure,
+  })
+  return {
+    /** Undefined until it is known. */
+    followed,
+    toggleFollow: () => mutate(!queryClient.getQueryData(followedKey(userId))),
+  }
+}
+
+// Lists -------------------------------------------------------------------------------------------
+
+export type FollowsMode = 'followers' | 'following'
+
+const FOLLOWS_PAGE = 30
+
+const followers = (userId: string) =>
+  supabase
+    .from('follows')
+    .select(
+      'created_at, follower_id, followee_id, profiles!follows_follower_id_fkey(id, username, display_name, avatar_url, bio)',
+    )
+    .eq('followee_id', userId)
+const followed = (userId: string) =>
+  supabase
+    .from('follows')
+    .select(
+      'created_at, follower_id, followee_id, profiles!follows_followee_id_fkey(id, username, display_name, avatar_url, bio)',
+    )
+    .eq('follower_id', userId)
+
+async function fetchFollows(userId: string, mode: FollowsMode, cursor: Cursor | null) {
+  const column = mode === 'followers' ? 'follower_id' : 'followee_id'
+  let page = (mode === 'followers' ? followers(userId) : followed(userId))
+    .order('created_at', { ascending: false })
+    .order(column, { ascending: false })
+    .limit(FOLLOWS_PAGE)
+  if (cursor) page = page.or(rowsAfter(cursor, 'created_at', column, 'lt'))
+  const { data } = await page.throwOnError()
+  return {
+    // The types don't know that an account may be gone.
+    rows: data.flatMap(({ profiles }) => (profiles as typeof profiles | null) ?? []),
+    nextCursor: nextCursor(data, FOLLOWS_PAGE, 'created_at', column),
+  }
+}
+
+export const followsListKey = (userId: string, mode: FollowsMode) => ['follows-list', userId, mode]
+
+/** Who follows a member, or whom the member follows; the newest first. */
+export const useFollowsList = (userId: string, mode: FollowsMode) =>
+  useInfiniteQuery({
+    queryKey: followsListKey(userId, mode),
+    queryFn: ({ pageParam }) => fetchFollows(userId, mode, pageParam),
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => page.nextCursor,
+    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+  })
+
+// Suggestions -------------------------------------------------------------------------------------
 
 const SUGGESTIONS = 12
-const ALREADY_FOLLOWED = '23505'
 
 async function fetchMostFollowed(signal: AbortSignal) {
   const { data } = await supabase
@@ -30,18 +195,20 @@ export type FollowState = 'following' | 'followed'
 
 /** Follows accounts from a list that stays as it is, and remembers which. */
 export function useFollowAccounts(uid: string | undefined) {
-  const cache = useQueryClient()
   const [states, setStates] = useState<Record<string, FollowState | undefined>>({})
   const setState = (id: string, state?: FollowState) =>
     setStates((known) => ({ ...known, [id]: state }))
 
-  async function follow(id: string): Promise<void> {
+  async function followAccount(id: string): Promise<void> {
     if (!uid || states[id]) return
     setState(id, 'following')
-    const { error } = await supabase.from('follows').insert({ follower_id: uid, followee_id: id })
-    const isFollowed = !error || error.code === ALREADY_FOLLOWED
-    setState(id, isFollowed ? 'followed' : undefined)
-    if (isFollowed) void invalidateFollowingProgress(cache, uid)
+    try {
+      await follow(uid, id, true)
+      setState(id, 'followed')
+    } catch (error) {
+      setState(id, undefined)
+      tellFailure(error as Error)
+    }
   }
-  return { states, follow }
+  return { states, follow: followAccount }
 }

@@ -2,24 +2,83 @@ import { useQuery } from '@tanstack/react-query'
 
 import { supabase } from '@/lib/core/supabase'
 
-export const STRIP_METRICS = ['likes', 'comments'] as const
-export type StripMetric = (typeof STRIP_METRICS)[number]
+export const METRICS = ['likes', 'comments'] as const
+export type Metric = (typeof METRICS)[number]
+export const BOARDS = ['creator', 'follower'] as const
+export type Board = (typeof BOARDS)[number]
+export const WINDOWS = ['week', 'month', 'all'] as const
+export type RankWindow = (typeof WINDOWS)[number]
 
-const PLACES = 10
+/** The backend counts anew only now and then. */
+const STALE_MS = 5 * 60_000
 
-async function fetchTopMembers(metric: StripMetric, signal: AbortSignal) {
+async function fetchCreators(
+  metric: Metric,
+  window: RankWindow,
+  places: number,
+  signal: AbortSignal,
+) {
   const { data } = await supabase
-    .rpc('get_leaderboard', { p_limit: PLACES, p_metric: metric, p_window: 'all' })
+    .rpc('get_leaderboard', { p_limit: places, p_metric: metric, p_window: window })
     .abortSignal(signal)
     .throwOnError()
-  return data
+  return data ?? []
+}
+export type LeaderboardRowRecord = Awaited<ReturnType<typeof fetchCreators>>[number]
+
+async function fetchMostFollowed(
+  window: RankWindow,
+  places: number,
+  signal: AbortSignal,
+): Promise<LeaderboardRowRecord[]> {
+  const { data } = await supabase
+    .rpc('get_follower_leaderboard', { p_limit: places, p_window: window })
+    .abortSignal(signal)
+    .throwOnError()
+  return (data ?? []).map(({ followers, ...member }) => ({ ...member, score: followers }))
 }
 
+const STRIP_PLACES = 10
+
 /** The members with the most likes or comments of all time, best first. */
-export function useTopMembers(metric: StripMetric) {
-  return useQuery({
+export const useTopMembers = (metric: Metric) =>
+  useQuery({
     queryKey: ['leaderboard', metric],
-    queryFn: ({ signal }) => fetchTopMembers(metric, signal),
-    staleTime: 5 * 60_000,
+    queryFn: ({ signal }) => fetchCreators(metric, 'all', STRIP_PLACES, signal),
+    staleTime: STALE_MS,
   })
+
+const PLACES = 50
+
+export interface RankingChoice {
+  board: Board
+  metric: Metric
+  window: RankWindow
 }
+
+export const useRanking = ({ board, metric, window }: RankingChoice) =>
+  useQuery({
+    queryKey: ['lb-page', board, metric, window],
+    queryFn: ({ signal }) =>
+      board === 'creator'
+        ? fetchCreators(metric, window, PLACES, signal)
+        : fetchMostFollowed(window, PLACES, signal),
+    staleTime: STALE_MS,
+  })
+
+async function fetchOwnRank(metric: Metric, window: RankWindow, signal: AbortSignal) {
+  const { data } = await supabase
+    .rpc('get_leaderboard_my_rank', { p_metric: metric, p_window: window })
+    .abortSignal(signal)
+    .throwOnError()
+  return data?.[0] ?? null
+}
+
+/** Where the reader stands among the creators; null for a place below all that are ranked. */
+export const useOwnRank = (uid: string | undefined, { board, metric, window }: RankingChoice) =>
+  useQuery({
+    queryKey: ['lb-my-rank', metric, window, uid],
+    queryFn: ({ signal }) => fetchOwnRank(metric, window, signal),
+    staleTime: STALE_MS,
+    enabled: !!uid && board === 'creator',
+  })

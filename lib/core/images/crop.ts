@@ -87,3 +87,17 @@ export function postFrameRatio(images: readonly CropDecision[]): number {
   const ratio = images[0] && effectiveRatio(images[0])
   return ratio ? clamp(ratio, FRAME_MIN, FRAME_MAX) : 1
 }
+
+/** The part that a crop shows, in whole pixels of the image. */
+export function cropInPixels(
+  { x, y, w, h }: CropFractions,
+  image: { width: number; height: number },
+) {
+  const along = (start: number, length: number, size: number) => {
+    const origin = Math.min(Math.round(start * size), size - 1)
+    return [origin, Math.min(Math.round(length * size), size - origin)] as const
+  }
+  const [originX, width] = along(x, w, image.width)
+  const [originY, height] = along(y, h, image.height)
+  return { originX, originY, width, height }
+}

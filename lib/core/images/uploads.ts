@@ -68,6 +68,8 @@ interface Submission {
 
 interface UploadOptions {
   client?: Client
+  /** The most that the longer side may have, except for post photos. */
+  longEdge?: number
   /** Called between the steps; what it throws ends the submission. */
   checkpoint?: () => void
 }
@@ -85,7 +87,7 @@ export async function withUploads<Result>(
   bucket: Bucket,
   uid: string,
   submit: (submission: Submission) => Promise<Result>,
-  { client = supabase, checkpoint }: UploadOptions = {},
+  { client = supabase, checkpoint, longEdge = LISTING_LONG_EDGE }: UploadOptions = {},
 ): Promise<Result> {
   const paths: string[] = []
   let outcome = 'unsent' as 'unsent' | 'unclear' | 'stored'
@@ -113,7 +115,7 @@ export async function withUploads<Result>(
           uid,
           tag,
           size,
-          LISTING_LONG_EDGE,
+          longEdge,
           LISTING_QUALITY,
           checkpoint,
           client,

@@ -1,0 +1,172 @@
+import { useMutation, useQuery } from '@tanstack/react-query'
+
+import { showFailure } from '@/lib/core/alerts'
+import type { Json, Tables } from '@/lib/core/database.types'
+import { UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { queryWithI18nFallback } from '@/lib/core/translatedColumns'
+
+type Failure = { code?: string } | null
+type Translations = 'name_i18n' | 'description_i18n'
+
+/** A badge that there is; the translations are missing on older backends. */
+export type BadgeDefinitionRecord = Pick<
+  Tables<'badge_definitions'>,
+  | 'code'
+  | 'tier'
+  | 'tier_label'
+  | 'category'
+  | 'name'
+  | 'description'
+  | 'icon'
+  | 'is_secret'
+  | 'active'
+> &
+  Partial<Record<Translations, Json>>
+
+type TitleRow = Pick<Tables<'title_definitions'>, 'code' | 'name' | 'color' | 'source'> & {
+  name_i18n?: Json
+}
+
+// The showcase of a profile -----------------------------------------------------------------------
+
+export const SHOWCASE_MAX = 6
+
+const ownBadgesKey = (userId: string) => ['user-badges', userId]
+
+interface EarnedBadge {
+  badge_code: string
+  tier: number | null
+  showcased: boolean
+  display_order: number
+  /** Null for a badge that no longer is. */
+  badge_definitions: { name: string; icon: string; name_i18n?: Json } | null
+}
+
+async function fetchEarnedBadges(userId: string): Promise<EarnedBadge[]> {
+  const badges = () => supabase.from('user_badges')
+  const { data, error } = await queryWithI18nFallback<{
+    data: EarnedBadge[] | null
+    error: Failure
+  }>((translated) =>
+    translated
+      ? badges()
+          .select(
+            'badge_code, tier, showcased, display_order, badge_definitions(name, icon, name_i18n)',
+          )
+          .eq('user_id', userId)
+      : badges()
+          .select('badge_code, tier, showcased, display_order, badge_definitions(name, icon)')
+          .eq('user_id', userId),
+  )
+  if (error) throw error
+  return data ?? []
+}
+
+export const useEarnedBadges = (userId: string, enabled: boolean) =>
+  useQuery({
+    queryKey: ownBadgesKey(userId),
+    queryFn: () => fetchEarnedBadges(userId),
+    enabled,
+  }).data
+
+/** The badges that a profile shows: those that the member chose, else the best. */
+export function computeShowcase<Badge extends Omit<EarnedBadge, 'badge_code'>>(
+  badges: readonly Badge[] | undefined,
+): Badge[] {
+  const known = (badges ?? []).filter((badge) => badge.badge_definitions)
+  const chosen = known.filter((badge) => badge.showcased)
+  const shown = chosen.length
+    ? chosen.sort((a, b) => a.display_order - b.display_order)
+    : known.sort((a, b) => (b.tier ?? 0) - (a.tier ?? 0))
+  return shown.slice(0, SHOWCASE_MAX)
+}
+
+// The wall ----------------------------------------------------------------------------------------
+
+export const BADGE_SECTIONS = ['social', 'seller', 'collector', 'tenure', 'contest'] as const
+
+const wallKey = (userId: string) => ['badges-catalog', userId]
+
+interface BadgeWall {
+  badges: BadgeDefinitionRecord[]
+  earned: string[]
+  /** The showcase, in its order. */
+  pinned: string[]
+  titles: (TitleRow & { isUnlocked: boolean })[]
+}
+
+async function fetchBadgeWall(userId: string): Promise<BadgeWall> {
+  const catalog = () => supabase.from('badge_definitions')
+  const titleRows = () => supabase.from('title_definitions')
+  const [badges, own, titles, ownTitles] = await Promise.all([
+    queryWithI18nFallback<{ data: BadgeDefinitionRecord[] | null; error: Failure }>((translated) =>
+      translated
+        ? catalog()
+            .select(
+              'code, tier, tier_label, category, name, description, icon, is_secret, active, name_i18n, description_i18n',
+            )
+            .order('sort_weight')
+        : catalog()
+            .select('code, tier, tier_label, category, name, description, icon, is_secret, active')
+            .order('sort_weight'),
+    ),
+    supabase
+      .from('user_badges')
+      .select('badge_code, showcased')
+      .eq('user_id', userId)
+      .order('display_order')
+      .throwOnError(),
+    queryWithI18nFallback<{ data: TitleRow[] | null; error: Failure }>((translated) =>
+      translated
+        ? titleRows().select('code, name, color, source, name_i18n')
+        : titleRows().select('code, name, color, source'),
+    ),
+    supabase.from('user_titles').select('title_code').eq('user_id', userId).throwOnError(),
+  ])
+  const error = badges.error ?? titles.error
+  if (error) throw error
+  const unlocked = new Set(ownTitles.data.map(({ title_code }) => title_code))
+  return {
+    badges: badges.data ?? [],
+    earned: own.data.map(({ badge_code }) => badge_code),
+    pinned: own.data.filter(({ showcased }) => showcased).map(({ badge_code }) => badge_code),
+    titles: (titles.data ?? []).map((title) => ({
+      ...title,
+      isUnlocked: title.source === 'default' || unlocked.has(title.code),
+    })),
+  }
+}
+
+/** All badges and titles, and what a member has of them. */
+export const useBadgeWall = (userId: string | undefined) =>
+  useQuery({
+    queryKey: wallKey(userId ?? ''),
+    queryFn: () => fetchBadgeWall(userId!),
+    enabled: !!userId,
+  })
+
+/** Puts a badge into the showcase, as the last, or takes it out. */
+export function useShowcaseToggle(memberUid: string | undefined) {
+  const queryKey = wallKey(memberUid ?? '')
+  return useMutation({
+    mutationFn: async (code: string) => {
+      const uid = requireMember(memberUid)
+      const pinned = queryClient.getQueryData<BadgeWall>(queryKey)?.pinned ?? []
+      const codes = pinned.includes(code)
+        ? pinned.filter((other) => other !== code)
+        : [...pinned, code]
+      if (codes.length > SHOWCASE_MAX) throw new UserFacingError(i18n.t('badges:showcaseLimit'))
+      await supabase.rpc('reorder_badges', { p_codes: codes }).throwOnError()
+      // The next tap goes on from here, not from what was read before.
+      await queryClient.cancelQueries({ queryKey })
+      queryClient.setQueryData<BadgeWall>(queryKey, (wall) => wall && { ...wall, pinned: codes })
+      void queryClient.invalidateQueries({ queryKey })
+      void queryClient.invalidateQueries({ queryKey: ownBadgesKey(uid) })
+    },
+    onError: (error) => showFailure(i18n.t('common:error.saveFailed'), error),
+  })
+}

@@ -1,0 +1,166 @@
+import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
+
+import { showFailure } from '@/lib/core/alerts'
+import { i18n } from '@/lib/core/i18n'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { ownMarkSetter } from '@/lib/post/ownMarks'
+import type { MemberRow } from '@/lib/profile/memberSearch'
+
+/** What a member can be told of: somebody's new posts, or those of a category. */
+type Target = 'profile' | 'category'
+
+const writeBell =
+  (target_type: Target) => (target_id: string, subscriber_id: string, isOn: boolean) => {
+    const bell = { subscriber_id, target_type, target_id }
+    return isOn
+      ? supabase.from('subscriptions').insert(bell)
+      : supabase.from('subscriptions').delete().match(bell)
+  }
+
+// A member's bell ---------------------------------------------------------------------------------
+
+const bellKey = (userId: string) => ['sub-profile', userId]
+const LIST = ['sub-profiles-list']
+
+async function fetchBell(uid: string, userId: string): Promise<boolean> {
+  const { data } = await supabase
+    .from('subscriptions')
+    .select('id')
+    .match({ subscriber_id: uid, target_type: 'profile', target_id: userId })
+    .limit(1)
+    .throwOnError()
+  return data.length > 0
+}
+
+const setBell = ownMarkSetter({
+  write: writeBell('profile'),
+  readsOf: (userId) => [bellKey(userId)],
+  show: (userId, isOn) => queryClient.setQueryData(bellKey(userId), isOn),
+})
+
+/** Whether the reader hears of a member's new posts, and the tap that changes it. */
+export function useBell(userId: string) {
+  const { memberUid } = useGuestMode()
+  const { data: isOn = false } = useQuery({
+    queryKey: bellKey(userId),
+    queryFn: () => fetchBell(memberUid!, userId),
+    enabled: !!memberUid && memberUid !== userId,
+  })
+  const { mutate } = useMutation({
+    mutationFn: async (wanted: boolean) => setBell(userId, requireMember(memberUid), wanted),
+    onSuccess: () => void queryClient.invalidateQueries({ queryKey: LIST }),
+    onError: (error) => showFailure(i18n.t('profile:err.actionFailed'), error),
+  })
+  return { isOn, toggleBell: () => mutate(!queryClient.getQueryData(bellKey(userId))) }
+}
+
+// The members whose bell is on --------------------------------------------------------------------
+
+const PAGE_SIZE = 20
+
+/** `target_id` is text, since it may name a category: the members come by a read of their own. */
+async function fetchBellPage(uid: string, cursor: Cursor | null) {
+  let page = supabase
+    .from('subscriptions')
+    .select('target_id, created_at')
+    .match({ subscriber_id: uid, target_type: 'profile' })
+    .order('created_at', { ascending: false })
+    .order('target_id', { ascending: false })
+    .limit(PAGE_SIZE)
+  if (cursor) page = page.or(rowsAfter(cursor, 'created_at', 'target_id', 'lt'))
+  const { data: bells } = await page.throwOnError()
+  const ids = bells.map(({ target_id }) => target_id)
+  const { data: members } = ids.length
+    ? await supabase
+        .from('profiles')
+        .select('id, username, display_name, avatar_url')
+        .in('id', ids)
+        .throwOnError()
+    : { data: [] as MemberRow[] }
+  return {
+    members: ids.flatMap((id) => members.find((member) => member.id === id) ?? []),
+    nextCursor: nextCursor(bells, PAGE_SIZE, 'created_at', 'target_id'),
+  }
+}
+
+type BellPages = { pages: { members: MemberRow[] }[]; pageParams: unknown[] }
+
+/** The members of whose posts the reader hears, the newest first. */
+export function useBellList(isOpen: boolean) {
+  const { memberUid } = useGuestMode()
+  const query = useInfiniteQuery({
+    queryKey: [...LIST, memberUid],
+    queryFn: ({ pageParam }) => fetchBellPage(memberUid!, pageParam),
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => page.nextCursor,
+    select: ({ pages }) => pages.flatMap(({ members }) => members),
+    enabled: isOpen && !!memberUid,
+  })
+  const { mutate: switchOff } = useMutation({
+    mutationFn: async (userId: string) => {
+      await setBell(userId, requireMember(memberUid), false)
+      // The others stay where they are.
+      queryClient.setQueriesData<BellPages>(
+        { queryKey: LIST },
+        (list) =>
+          list && {
+            ...list,
+            pages: list.pages.map((page) => ({
+              ...page,
+              members: page.members.filter(({ id }) => id !== userId),
+            })),
+          },
+      )
+    },
+    onError: (error) => showFailure(i18n.t('profile:err.unsubscribeFailed'), error),
+  })
+  return { query, switchOff }
+}
+
+// Categories --------------------------------------------------------------------------------------
+
+const CATEGORIES = ['sub-categories']
+
+async function fetchCategoryBells(uid: string): Promise<string[]> {
+  const { data } = await supabase
+    .from('subscriptions')
+    .select('target_id')
+    .match({ subscriber_id: uid, target_type: 'category' })
+    .throwOnError()
+  return data.map(({ target_id }) => target_id)
+}
+
+const setCategoryBell = ownMarkSetter({
+  write: writeBell('category'),
+  readsOf: () => [CATEGORIES],
+  show: (code, isOn) =>
+    queryClient.setQueryData<string[]>(CATEGORIES, (codes) => {
+      if (!codes || codes.includes(code) === isOn) return codes
+      return isOn ? [...codes, code] : codes.filter((other) => other !== code)
+    }),
+})
+
+/** The categories of whose posts the reader hears; undefined until they are read. */
+export function useCategoryBells(isOpen: boolean) {
+  const { memberUid } = useGuestMode()
+  const query = useQuery({
+    queryKey: CATEGORIES,
+    queryFn: () => fetchCategoryBells(memberUid!),
+    enabled: isOpen && !!memberUid,
+  })
+  const { mutate } = useMutation({
+    mutationFn: async ({ code, isOn }: { code: string; isOn: boolean }) =>
+      setCategoryBell(code, requireMember(memberUid), isOn),
+    onError: (error) => showFailure(i18n.t('profile:err.actionFailed'), error),
+  })
+  return {
+    query,
+    toggleCategory(code: string) {
+      const codes = queryClient.getQueryData<string[]>(CATEGORIES)
+      if (codes) mutate({ code, isOn: !codes.includes(code) })
+    },
+  }
+}

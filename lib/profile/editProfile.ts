@@ -1,0 +1,267 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Alert } from 'react-native'
+
+import { showFailure } from '@/lib/core/alerts'
+import { useAuthOperation, type AuthOperation } from '@/lib/core/authOperation'
+import { userMessage, userMessageWithRule } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import type { PickedImage } from '@/lib/core/images/albumPicker'
+import { cropInPixels, type CropFractions } from '@/lib/core/images/crop'
+import { manipulateJpeg } from '@/lib/core/images/imageUpload'
+import { pickPhoto } from '@/lib/core/images/photoPicks'
+import { removeStored, withUploads } from '@/lib/core/images/uploads'
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore, type ProfileRecord } from '@/lib/core/session'
+import {
+  buildLinksPayload,
+  checkHandleInput,
+  fetchProfileLinks,
+  PROFILE_LINK_PROVIDERS,
+  profileLinksKey,
+  sameLinkHandles,
+  saveProfileLinks,
+  type LinkProvider,
+  type LinkTexts,
+} from '@/lib/profile/links'
+import { publicProfileKey } from '@/lib/profile/memberProfile'
+import { syncProfileCaches, type ProfileFields } from '@/lib/profile/profileCopies'
+
+export const DISPLAY_NAME_MAX = 30
+export const BIO_MAX = 200
+const AVATAR_LONG_EDGE = 512
+
+/** What the member has changed so far, as typed. */
+type Changes = Partial<Omit<ProfileFields, 'avatar_url'>>
+
+const orNull = (text: string | null) => text?.trim() || null
+
+/** Only what differs from the stored profile: another phone may have changed the rest meanwhile. */
+export function changedFields(changes: Changes, stored: ProfileFields): Changes {
+  const { main_categories: categories, ...texts } = changes
+  const changed: Changes = Object.fromEntries(
+    Object.entries(texts)
+      .map(([name, text]) => [name, orNull(text)] as const)
+      .filter(([name, text]) => text !== stored[name as keyof typeof texts]),
+  )
+  if (categories && categories.join() !== stored.main_categories.join()) {
+    changed.main_categories = categories
+  }
+  return changed
+}
+
+// Links -------------------------------------------------------------------------------------------
+
+/** The member's links as fields. They are stored as one set, so they open after a fresh read. */
+function useLinkFields(uid: string) {
+  const query = useQuery({
+    queryKey: profileLinksKey(uid),
+    queryFn: () => fetchProfileLinks(uid),
+    refetchOnMount: 'always',
+    refetchOnWindowFocus: false,
+  })
+  const [typed, setTyped] = useState<LinkTexts>()
+  const stored = query.data ?? []
+  const texts: LinkTexts =
+    typed ?? Object.fromEntries(stored.map(({ provider, handle }) => [provider, handle]))
+  const isReady = query.isFetchedAfterMount && query.isSuccess
+  const payload = buildLinksPayload(texts)
+  return {
+    texts,
+    state: isReady ? 'ready' : query.isFetching ? 'loading' : 'failed',
+    retry: query.refetch,
+    isInvalid: (provider: LinkProvider) =>
+      checkHandleInput(provider, texts[provider] ?? '') === 'invalid',
+    setText: (provider: LinkProvider, text: string) => setTyped({ ...texts, [provider]: text }),
+    /** The new set; null when there is nothing to save. */
+    payload: isReady && typed && !sameLinkHandles(payload, stored) ? payload : null,
+  } as const
+}
+export type LinkFields = ReturnType<typeof useLinkFields>
+
+// The picture -------------------------------------------------------------------------------------
+
+interface Picked extends PickedImage {
+  width: number
+  height: number
+}
+
+function useAvatarChoice() {
+  const [picked, setPicked] = useState<Picked>()
+  const [isCropping, setCropping] = useState(false)
+  const [cropped, setCropped] = useState<Picked>()
+
+  async function pick() {
+    const photo = await pickPhoto({
+      permission: {
+        title: i18n.t('profile:edit.permission.title'),
+        body: i18n.t('profile:edit.permission.body'),
+      },
+    })
+    if (!photo) return
+    setPicked({ ...photo, width: photo.width ?? 0, height: photo.height ?? 0 })
+    setCropping(true)
+  }
+
+  async function cut(crop: CropFractions | null) {
+    if (!picked) return
+    setCropping(false)
+    if (!crop) {
+      return Alert.alert(
+        i18n.t('profile:edit.cropUnreadable.title'),
+        i18n.t('profile:edit.cropUnreadable.body'),
+      )
+    }
+    try {
+      setCropped(await manipulateJpeg(picked.uri, [{ crop: cropInPixels(crop, picked) }], 1))
+    } catch (error) {
+      Alert.alert(
+        i18n.t('profile:edit.cropFailed.title'),
+        userMessage(error, i18n.t('profile:edit.cropFailed.fallback')),
+      )
+    }
+  }
+  return {
+    picked,
+    /** The picture to save. */
+    cropped,
+    isCropping,
+    pick,
+    cut,
+    adjust: () => setCropping(true),
+    cancel: () => setCropping(false),
+    forget() {
+      setPicked(undefined)
+      setCropped(undefined)
+    },
+  }
+}
+export type AvatarChoice = ReturnType<typeof useAvatarChoice>
+
+// Saving ------------------------------------------------------------------------------------------
+
+class AvatarUploadError extends Error {
+  constructor(readonly reason: unknown) {
+    super('avatar upload')
+  }
+}
+
+/** Writes the changed fields and answers the whole profile as it is stored now. */
+async function storeProfile(
+  { client, userId, assertCurrent }: AuthOperation,
+  changes: Changes,
+  avatar: Picked | undefined,
+): Promise<ProfileFields & Pick<ProfileRecord, 'id' | 'username'>> {
+  return withUploads(
+    'avatars',
+    userId,
+    async ({ upload, send }) => {
+      const stored =
+        avatar &&
+        (await upload(avatar, `avatar_${Date.now()}`).catch((reason: unknown) => {
+          throw new AvatarUploadError(reason)
+        }))
+      const saved = await send(
+        client
+          .from('profiles')
+          .update({ ...changes, ...(stored && { avatar_url: stored.storage_path }) })
+          .eq('id', userId)
+          .select('id, username, display_name, avatar_url, bio, city, main_categories')
+          .single(),
+      )
+      // The types don't know that a single row is there unless it failed.
+      return saved!
+    },
+    { client, checkpoint: assertCurrent, longEdge: AVATAR_LONG_EDGE },
+  )
+}
+
+function tellSaveFailure(error: unknown) {
+  if (!(error instanceof AvatarUploadError)) {
+    return showFailure(i18n.t('common:error.saveFailed'), error)
+  }
+  Alert.alert(
+    i18n.t('profile:edit.avatarUploadFailed.title'),
+    userMessage(error.reason, i18n.t('profile:edit.avatarUploadFailed.fallback')),
+  )
+}
+
+const tellLinkFailure = (text: string) =>
+  Alert.alert(i18n.t('profile:edit.links.saveFailedTitle'), text)
+
+/** The form of a member's own profile; `onSaved` runs when all of it is stored. */
+export function useProfileForm(profile: ProfileRecord, onSaved: () => void) {
+  const beginOperation = useAuthOperation('member')
+  const [changes, setChanges] = useState<Changes>({})
+  const [isSaving, setSaving] = useState(false)
+  const links = useLinkFields(profile.id)
+  const avatar = useAvatarChoice()
+  const values = { ...profile, ...changes }
+
+  async function saveFields(operation: AuthOperation): Promise<void> {
+    const changed = changedFields(changes, profile)
+    if (!Object.keys(changed).length && !avatar.cropped) return
+    const stored = await storeProfile(operation, changed, avatar.cropped)
+    operation.assertCurrent()
+    const old = profile.avatar_url
+    if (old && old !== stored.avatar_url && !old.startsWith('http')) {
+      void removeStored('avatars', [old], operation.client)
+    }
+    await syncProfileCaches(queryClient, stored, operation.isCurrent)
+    operation.assertCurrent()
+    const session = useSessionStore.getState()
+    if (session.profile?.id === stored.id) session.setProfile({ ...session.profile, ...stored })
+    setChanges({})
+    avatar.forget()
+  }
+
+  async function saveLinks({ client, userId }: AuthOperation): Promise<void> {
+    if (!links.payload) return
+    const stored = await saveProfileLinks(client, links.payload)
+    queryClient.setQueryData(profileLinksKey(userId), stored)
+    for (const queryKey of [profileLinksKey(userId), publicProfileKey(userId)]) {
+      void queryClient.invalidateQueries({ queryKey })
+    }
+  }
+
+  async function save(): Promise<void> {
+    const operation = beginOperation(profile.id)
+    if (!operation || isSaving) return
+    if (!values.main_categories.length) {
+      return Alert.alert(
+        i18n.t('profile:edit.needCategory.title'),
+        i18n.t('profile:edit.needCategory.body'),
+      )
+    }
+    if (PROFILE_LINK_PROVIDERS.some(links.isInvalid)) {
+      return tellLinkFailure(i18n.t('profile:edit.links.checkInputs'))
+    }
+    setSaving(true)
+    try {
+      await saveFields(operation)
+    } catch (error) {
+      if (!operation.isCurrent()) return
+      setSaving(false)
+      return tellSaveFailure(error)
+    }
+    try {
+      await saveLinks(operation)
+    } catch (error) {
+      if (!operation.isCurrent()) return
+      setSaving(false)
+      return tellLinkFailure(userMessageWithRule(error, i18n.t('profile:edit.links.saveFailed')))
+    }
+    if (!operation.isCurrent()) return
+    setSaving(false)
+    onSaved()
+  }
+
+  return {
+    values,
+    change: (fields: Changes) => setChanges((before) => ({ ...before, ...fields })),
+    avatar,
+    links,
+    save,
+    isSaving,
+  }
+}

@@ -1,0 +1,93 @@
+import { useQuery, type QueryKey } from '@tanstack/react-query'
+
+import { inOrder } from '@/lib/core/inOrder'
+import { fetchPublicWebProfile, type PublicProfile } from '@/lib/core/publicReads'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useReader, type ProfileRecord } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import type { ProfileLink } from '@/lib/profile/links'
+
+export type PostLayout = NonNullable<ProfileRecord['post_layout']>
+
+/** A member as everybody sees them. */
+export type MemberProfile = Pick<
+  ProfileRecord,
+  | 'id'
+  | 'username'
+  | 'display_name'
+  | 'avatar_url'
+  | 'bio'
+  | 'city'
+  | 'main_categories'
+  | 'post_layout'
+  | 'rating_avg'
+  | 'rating_count'
+  | 'active_title_code'
+  | 'active_title_code2'
+  | 'founding_host'
+>
+
+export const memberProfileKey = (userId: string) => ['user-profile', userId]
+export const publicProfileKey = (userId: string) => ['public-web', 'profile', userId]
+
+/** Reads a part of a profile: members by a read of its own, guests out of what is public. */
+export function useProfilePart<Part>(
+  userId: string,
+  member: { queryKey: QueryKey; queryFn: () => Promise<Part | null> },
+  publicPart: (found: PublicProfile<MemberProfile, ProfileLink>) => Part,
+) {
+  const reader = useReader()
+  const asGuest = useQuery({
+    queryKey: publicProfileKey(userId),
+    queryFn: () => fetchPublicWebProfile<MemberProfile, ProfileLink>(userId),
+    enabled: !!reader && !reader.uid,
+    select: (found) => found && publicPart(found),
+  })
+  const asMember = useQuery({ ...member, enabled: !!reader?.uid })
+  return reader?.uid ? asMember : asGuest
+}
+
+async function fetchMemberProfile(userId: string): Promise<MemberProfile | null> {
+  const { data } = await supabase
+    .from('profiles')
+    .select(
+      `id, username, display_name, avatar_url, bio, city, main_categories, post_layout, rating_avg,
+      rating_count, active_title_code, active_title_code2, founding_host`,
+    )
+    .eq('id', userId)
+    .maybeSingle()
+    .throwOnError()
+  return data as MemberProfile | null
+}
+
+/** The member, or null when there is none of that id. */
+export const useMemberProfile = (userId: string) =>
+  useProfilePart<MemberProfile>(
+    userId,
+    { queryKey: memberProfileKey(userId), queryFn: () => fetchMemberProfile(userId) },
+    ({ profile }) => profile,
+  )
+
+let layoutChanges = 0
+
+/** Changes how everybody sees the member's posts; at once here, and in the order of the taps there. */
+export async function setPostLayout(memberUid: string, layout: PostLayout): Promise<void> {
+  const uid = requireMember(memberUid)
+  const queryKey = memberProfileKey(uid)
+  const change = ++layoutChanges
+  // A read under way would bring the old layout back.
+  await queryClient.cancelQueries({ queryKey })
+  queryClient.setQueryData<MemberProfile | null>(
+    queryKey,
+    (profile) => profile && { ...profile, post_layout: layout },
+  )
+  try {
+    await inOrder('post-layout', async () => {
+      await supabase.from('profiles').update({ post_layout: layout }).eq('id', uid).throwOnError()
+    })
+  } catch (error) {
+    console.warn('[profile] the layout was not saved', error)
+  }
+  // What is stored now shows, unless there is a newer choice.
+  if (change === layoutChanges) void queryClient.invalidateQueries({ queryKey })
+}

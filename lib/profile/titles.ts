@@ -1,0 +1,140 @@
+import { useMutation, useQuery } from '@tanstack/react-query'
+import { useTranslation } from 'react-i18next'
+import { Alert } from 'react-native'
+
+import { showFailure } from '@/lib/core/alerts'
+import type { Json } from '@/lib/core/database.types'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { localizedText, queryWithI18nFallback } from '@/lib/core/translatedColumns'
+import { memberProfileKey, type MemberProfile } from '@/lib/profile/memberProfile'
+
+/** A title as it is worn; `name_i18n` is missing on older backends. */
+export interface Title {
+  code: string
+  name: string
+  color: string
+  name_i18n?: Json
+}
+
+const titles = () => supabase.from('title_definitions')
+
+/** What a member without a title is called, by the number of their posts. While drawing: `useLiveText`. */
+export function tierLabel(posts: number): string {
+  if (posts >= 50) return i18n.t('profile:tier.veteran')
+  if (posts >= 20) return i18n.t('profile:tier.photographer')
+  return i18n.t(posts >= 5 ? 'profile:tier.rising' : 'profile:tier.newcomer')
+}
+
+/** Gives the name of a badge or a title in the reader's language. */
+export function useNameOf() {
+  const { i18n: texts } = useTranslation()
+  return ({ name, name_i18n }: Pick<Title, 'name' | 'name_i18n'>) =>
+    localizedText(name_i18n, name, texts.language)
+}
+
+// Worn on a profile -------------------------------------------------------------------------------
+
+const WORN = ['active-titles']
+
+async function fetchTitles(codes: readonly string[]): Promise<Title[]> {
+  const { data, error } = await queryWithI18nFallback<{ data: Title[] | null; error: Failure }>(
+    (translated) =>
+      translated
+        ? titles().select('code, name, color, name_i18n').in('code', codes)
+        : titles().select('code, name, color').in('code', codes),
+  )
+  if (error) throw error
+  return codes.flatMap((code) => data?.find((title) => title.code === code) ?? [])
+}
+type Failure = { code?: string } | null
+
+const wornCodes = (profile: Pick<MemberProfile, 'active_title_code' | 'active_title_code2'>) =>
+  [profile.active_title_code, profile.active_title_code2].filter((code) => code !== null)
+
+/** The titles that a member wears, in their order. */
+export function useWornTitles(profile: MemberProfile, enabled: boolean): Title[] {
+  const codes = wornCodes(profile)
+  const { data } = useQuery({
+    queryKey: [...WORN, codes.join()],
+    queryFn: () => fetchTitles(codes),
+    enabled: enabled && codes.length > 0,
+  })
+  return codes.length ? (data ?? []) : []
+}
+
+// Choosing them -----------------------------------------------------------------------------------
+
+export const TITLES_MAX = 2
+
+const choiceKey = (uid: string) => ['equippable-titles', uid]
+
+interface TitleChoice {
+  worn: string[]
+  offered: Title[]
+}
+
+async function fetchTitleChoice(uid: string): Promise<TitleChoice> {
+  const unlocked = () => supabase.from('user_titles')
+  const [open, own, profile] = await Promise.all([
+    queryWithI18nFallback<{ data: Title[] | null; error: Failure }>((translated) =>
+      translated
+        ? titles().select('code, name, color, name_i18n').eq('source', 'default')
+        : titles().select('code, name, color').eq('source', 'default'),
+    ),
+    queryWithI18nFallback<{
+      data: { title_definitions: Title | null }[] | null
+      error: Failure
+    }>((translated) =>
+      translated
+        ? unlocked().select('title_definitions(code, name, color, name_i18n)').eq('user_id', uid)
+        : unlocked().select('title_definitions(code, name, color)').eq('user_id', uid),
+    ),
+    supabase
+      .from('profiles')
+      .select('active_title_code, active_title_code2')
+      .eq('id', uid)
+      .single()
+      .throwOnError(),
+  ])
+  const error = open.error ?? own.error
+  if (error) throw error
+  return {
+    worn: wornCodes(profile.data),
+    offered: [
+      ...(own.data ?? []).flatMap(({ title_definitions }) => title_definitions ?? []),
+      ...(open.data ?? []),
+    ],
+  }
+}
+
+/** The titles that a member may wear, and the taps that put them on and off. */
+export function useTitleChoice(uid: string) {
+  const queryKey = choiceKey(uid)
+  const query = useQuery({ queryKey, queryFn: () => fetchTitleChoice(uid) })
+  const { mutate, isPending } = useMutation({
+    mutationFn: async (codes: string[]) => {
+      requireMember(uid)
+      await supabase.rpc('set_equipped_titles', { p_codes: codes }).throwOnError()
+    },
+    onSuccess: async (_, worn) => {
+      // The next tap goes on from here, not from what was read before.
+      await queryClient.cancelQueries({ queryKey })
+      queryClient.setQueryData<TitleChoice>(queryKey, (choice) => choice && { ...choice, worn })
+      for (const stale of [queryKey, memberProfileKey(uid), WORN]) {
+        void queryClient.invalidateQueries({ queryKey: stale })
+      }
+    },
+    onError: (error) => showFailure(i18n.t('common:error.saveFailed'), error),
+  })
+
+  function toggle(code: string) {
+    const worn = query.data?.worn ?? []
+    if (worn.includes(code)) return mutate(worn.filter((other) => other !== code))
+    if (worn.length < TITLES_MAX) return mutate([...worn, code])
+    Alert.alert(i18n.t('badges:equip.limitTitle'), i18n.t('badges:equip.limitBody'))
+  }
+  return { query, toggle, clear: () => mutate([]), isSaving: isPending }
+}
