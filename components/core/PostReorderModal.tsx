@@ -1,3 +1,4 @@
+import type { UseQueryResult } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Text, View, type FlatList } from 'react-native'
@@ -8,6 +9,7 @@ import { Button } from '@/components/core/Button'
 import { CroppedImage } from '@/components/core/CroppedImage'
 import { Icon } from '@/components/core/Icon'
 import { IconButton } from '@/components/core/IconButton'
+import { ListFailed } from '@/components/core/lists/ListFailed'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import type { CropFractions } from '@/lib/core/images/crop'
@@ -34,6 +36,8 @@ interface PostReorderModalProps {
   visible: boolean
   /** Undefined while they are being read. The first ones after it opened are arranged, none later. */
   items: readonly ReorderItem[] | undefined
+  /** Their read, where it may fail. */
+  query?: Pick<UseQueryResult, 'isError' | 'isFetching' | 'refetch'>
   /** With the upper list, in its order. */
   onSave: (ids: string[]) => void
   onClose: () => void
@@ -48,6 +52,7 @@ interface PostReorderModalProps {
 export function PostReorderModal({
   visible,
   items,
+  query,
   onSave,
   onClose,
   saving,
@@ -55,7 +60,7 @@ export function PostReorderModal({
   title,
   extraHint,
 }: PostReorderModalProps) {
-  const { t } = useTranslation('profile')
+  const { t } = useTranslation(['profile', 'common'])
   const [arrangement, setArrangement] = useState<Arrangement<ReorderItem>>()
   const [wasVisible, setWasVisible] = useState(visible)
   if (visible !== wasVisible) {
@@ -86,6 +91,8 @@ export function PostReorderModal({
           bucket={bucket}
           extraHint={extraHint}
         />
+      ) : query?.isError ? (
+        <ListFailed title={t('common:error.networkRetry')} query={query} />
       ) : (
         <Spinner fill />
       )}

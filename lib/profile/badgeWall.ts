@@ -66,11 +66,10 @@ async function fetchEarnedBadges(userId: string): Promise<EarnedBadge[]> {
   return data ?? []
 }
 
-export const useEarnedBadges = (userId: string, enabled: boolean) =>
+export const useEarnedBadges = (userId: string) =>
   useQuery({
     queryKey: ownBadgesKey(userId),
     queryFn: () => fetchEarnedBadges(userId),
-    enabled,
   }).data
 
 /** The badges that a profile shows: those that the member chose, else the best. */

@@ -55,12 +55,12 @@ const wornCodes = (profile: Pick<MemberProfile, 'active_title_code' | 'active_ti
   [profile.active_title_code, profile.active_title_code2].filter((code) => code !== null)
 
 /** The titles that a member wears, in their order. */
-export function useWornTitles(profile: MemberProfile, enabled: boolean): Title[] {
+export function useWornTitles(profile: MemberProfile): Title[] {
   const codes = wornCodes(profile)
   const { data } = useQuery({
     queryKey: [...WORN, codes.join()],
     queryFn: () => fetchTitles(codes),
-    enabled: enabled && codes.length > 0,
+    enabled: codes.length > 0,
   })
   return codes.length ? (data ?? []) : []
 }

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function Profile() {
-  return <ComingScreen title="tabs:profile" />
-}
+export { Profile as default } from '@/components/profile/Profile'

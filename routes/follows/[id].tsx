@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function FollowsList() {
-  return <ComingScreen title="profile:follows.title.followers" />
-}
+export { FollowsList as default } from '@/components/profile/FollowsList'

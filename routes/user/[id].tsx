@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function UserProfile() {
-  return <ComingScreen title="profile:user.title" />
-}
+export { UserProfile as default } from '@/components/profile/UserProfile'

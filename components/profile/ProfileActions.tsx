@@ -1,0 +1,88 @@
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { IconButton } from '@/components/core/IconButton'
+import { ListRow } from '@/components/core/ListRow'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuestMode } from '@/lib/core/session'
+import { useBell } from '@/lib/profile/bells'
+import { useFollow } from '@/lib/profile/follows'
+import { useMessage } from '@/lib/profile/memberActions'
+import { useOpenMarket } from '@/lib/shell/marketEntry'
+import type { AuthHint } from '@/lib/shell/publicAuthDialog'
+
+/** What members do from their own profile. */
+export function OwnActions({ onSubscriptions }: { onSubscriptions: () => void }) {
+  const { t } = useTranslation('profile')
+  const push = useGuardedPush()
+  const openMarket = useOpenMarket('profile')
+  return (
+    <View className="gap-3 px-4">
+      <View className="flex-row gap-2">
+        <Button
+          variant="secondary"
+          label={t('view.editProfile')}
+          onPress={() => push('/profile/edit')}
+          className="flex-1"
+        />
+        <Button
+          variant="secondary"
+          label={t('view.mySubscriptions')}
+          onPress={onSubscriptions}
+          className="flex-1"
+        />
+      </View>
+      <Card className="">
+        <ListRow divider icon="storefront-outline" title={t('view.market')} onPress={openMarket} />
+        <ListRow
+          icon="settings-outline"
+          title={t('view.systemSettings')}
+          onPress={() => push('/profile/settings')}
+        />
+      </Card>
+    </View>
+  )
+}
+
+interface MemberActionsProps {
+  userId: string
+  asMember: (action: () => void, hint?: AuthHint) => void
+}
+
+/** Follow, write to, and hear of another member. */
+export function MemberActions({ userId, asMember }: MemberActionsProps) {
+  const { t } = useTranslation('profile')
+  const { isMemberReady } = useGuestMode()
+  const { followed, toggleFollow } = useFollow(userId)
+  const { isOn, toggleBell } = useBell(userId)
+  const message = useMessage(userId)
+  return (
+    <View className="flex-row gap-2 px-4">
+      <Button
+        variant={followed ? 'secondary' : 'primary'}
+        label={t(followed ? 'view.followingBtn' : 'view.followBtn')}
+        disabled={isMemberReady && followed === undefined}
+        onPress={() => asMember(toggleFollow, 'follow')}
+        className="flex-1"
+      />
+      <Button
+        variant="secondary"
+        label={t(message.isPending ? 'view.dm.opening' : 'view.dm.label')}
+        disabled={message.isPending}
+        onPress={() => asMember(message.open, 'message')}
+        className="flex-1"
+      />
+      <IconButton
+        icon={isOn ? 'notifications' : 'notifications-outline'}
+        iconSize={20}
+        iconClassName={isOn ? 'text-accent' : 'text-ink'}
+        label={t('subs.people')}
+        selected={isOn}
+        onPress={() => asMember(toggleBell)}
+        className={`border ${isOn ? 'border-accent bg-accent/10' : 'border-line bg-surface'}`}
+      />
+    </View>
+  )
+}

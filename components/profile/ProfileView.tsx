@@ -1,0 +1,230 @@
+import { FlashList } from '@shopify/flash-list'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { EmptyState } from '@/components/core/EmptyState'
+import { OwnPull } from '@/components/core/lists/OwnPull'
+import { usePagedRows } from '@/components/core/lists/pagedRows'
+import { PageNotice } from '@/components/core/PageNotice'
+import { PostReorderModal } from '@/components/core/PostReorderModal'
+import { ReportModal } from '@/components/core/ReportModal'
+import { Spinner } from '@/components/core/Spinner'
+import { MemberActions, OwnActions } from '@/components/profile/ProfileActions'
+import { ProfileHeader } from '@/components/profile/ProfileHeader'
+import { GRID_COLUMNS, ProfilePost } from '@/components/profile/ProfilePost'
+import {
+  NewShelfButton,
+  PostsTools,
+  ProfileTabs,
+  type ProfileTab,
+} from '@/components/profile/ProfileTabs'
+import { ShelfRow } from '@/components/profile/ShelfRow'
+import { SubscriptionsModal } from '@/components/profile/SubscriptionsModal'
+import { confirmAction } from '@/lib/core/alerts'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { listView, refreshFromTop } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
+import { useGuestMode, useSessionStore } from '@/lib/core/session'
+import { useInsets } from '@/lib/core/theme'
+import { useDesktopColumn } from '@/lib/core/wideWindow'
+import { computePinnedIds } from '@/lib/post/pinning'
+import { useFilledShelves, type FilledShelf } from '@/lib/post/shelves'
+import { useMemberMenu } from '@/lib/profile/memberActions'
+import { profileReads, useMemberProfile, type MemberProfile } from '@/lib/profile/memberProfile'
+import { useProfilePosts, useReordering, type ProfilePostItem } from '@/lib/profile/profilePosts'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
+import type { AuthHint } from '@/lib/shell/publicAuthDialog'
+import { useSigningOut } from '@/lib/shell/signingOut'
+
+/** A member's profile, as its owner, another member or a guest sees it. */
+export function ProfileView({ userId }: { userId: string }) {
+  const { t } = useTranslation('profile')
+  const query = useMemberProfile(userId)
+  if (query.data) return <LoadedProfile profile={query.data} />
+  if (query.data !== null && listView(query) === 'loading') return <Spinner fill />
+  return (
+    <PageNotice
+      kind="failed"
+      title={t('view.notFound.title')}
+      hint={t('view.notFound.hint')}
+      retry={query.refetch}
+      isRetrying={query.isFetching}
+    />
+  )
+}
+
+type Row = ProfilePostItem | FilledShelf
+
+function LoadedProfile({ profile }: { profile: MemberProfile }) {
+  const { id } = profile
+  const { t } = useTranslation(['profile', 'common'])
+  const { isGuestReader, memberUid } = useGuestMode()
+  const isMe = id === memberUid
+  const column = useDesktopColumn()
+  const { bottom } = useInsets()
+  const push = useGuardedPush()
+  const signInFirst = usePublicAuthAction()
+  const asMember = (action: () => void, hint?: AuthHint) => signInFirst(`/user/${id}`, action, hint)
+
+  const [tab, setTab] = useState<ProfileTab>('posts')
+  const [isReporting, setReporting] = useState(false)
+  const [showsSubscriptions, setShowsSubscriptions] = useState(false)
+  const email = useSessionStore(({ session }) => session?.user.email)
+  const { signOut } = useSigningOut()
+  const openMenu = useMemberMenu(id, () => setReporting(true))
+
+  const { query, queryKey } = useProfilePosts(id)
+  const reordering = useReordering(id)
+  const showsShelves = tab === 'shelves'
+  const shelves = useFilledShelves(id, showsShelves)
+  const layout = profile.post_layout ?? 'grid'
+  const pinned = computePinnedIds(query.data)
+  const mine = isMe ? 'hintMine' : 'hint'
+
+  const askToSignOut = () =>
+    confirmAction({
+      title: t('common:action.signOut'),
+      message: t('view.signOutConfirm'),
+      confirmText: t('common:action.signOut'),
+      destructive: true,
+      onConfirm: () => void signOut(),
+    })
+
+  const header = (
+    <View className="gap-3 pb-3 pt-3">
+      <ProfileHeader
+        profile={profile}
+        isMe={isMe}
+        asMember={asMember}
+        menu={
+          isMe
+            ? {
+                icon: 'log-out-outline',
+                label: t('common:action.signOut'),
+                onPress: askToSignOut,
+              }
+            : {
+                icon: 'ellipsis-horizontal',
+                label: t('view.menu.title'),
+                onPress: () => asMember(openMenu),
+              }
+        }
+      />
+      {isMe ? (
+        <OwnActions onSubscriptions={() => setShowsSubscriptions(true)} />
+      ) : (
+        <MemberActions userId={id} asMember={asMember} />
+      )}
+      <ProfileTabs
+        tab={tab}
+        onChange={(next) => (next === 'posts' ? setTab(next) : asMember(() => setTab(next)))}
+      />
+      {isMe && !showsShelves && (
+        <PostsTools
+          userId={id}
+          layout={layout}
+          canReorder={(query.data?.length ?? 0) > 1}
+          onReorder={reordering.open}
+        />
+      )}
+      {isMe && showsShelves && <NewShelfButton ownerId={id} count={shelves.shelves?.length ?? 0} />}
+    </View>
+  )
+  const footer = (
+    <View style={{ paddingBottom: bottom + 24 }}>
+      {isMe && email && (
+        <Text className="px-4 pt-6 text-center text-xs text-muted">
+          {t('view.loginAccount', { email })}
+        </Text>
+      )}
+    </View>
+  )
+
+  const { onRefresh, ...posts } = usePagedRows<Row>({
+    query,
+    rows: query.data,
+    header,
+    footer,
+    empty: <EmptyState title={t('view.emptyPosts.title')} hint={t(`view.emptyPosts.${mine}`)} />,
+    failed: { title: t('common:error.networkRetry') },
+    hasButton: isGuestReader,
+    onRefresh: async () => {
+      for (const stale of profileReads(id)) void queryClient.invalidateQueries({ queryKey: stale })
+      await refreshFromTop(queryKey)
+    },
+  })
+  const filled = {
+    data: shelves.shelves ?? [],
+    ListHeaderComponent: header,
+    ListFooterComponent: footer,
+    ListEmptyComponent: shelves.shelves ? (
+      <EmptyState title={t('view.emptyShelves.title')} hint={t(`view.emptyShelves.${mine}`)} />
+    ) : shelves.query.isError ? (
+      <PageNotice
+        kind="failed"
+        title={t('common:error.networkRetry')}
+        retry={shelves.query.refetch}
+        isRetrying={shelves.query.isFetching}
+      />
+    ) : (
+      <View className="py-16">
+        <Spinner />
+      </View>
+    ),
+  }
+  const openPost = (postId: string) => push({ pathname: '/post/[id]', params: { id: postId } })
+
+  return (
+    <>
+      <FlashList<Row>
+        {...posts}
+        {...(showsShelves && filled)}
+        numColumns={!showsShelves && layout === 'grid' ? GRID_COLUMNS : 1}
+        keyExtractor={(row) => row.id}
+        getItemType={(row) => ('posts' in row ? 'shelf' : layout)}
+        extraData={[layout, showsShelves, isMe]}
+        contentContainerStyle={column}
+        onEndReachedThreshold={0.5}
+        refreshControl={<OwnPull onRefresh={onRefresh} />}
+        renderItem={({ item }) =>
+          'posts' in item ? (
+            <ShelfRow shelf={item} isMe={isMe} onOpenPost={openPost} />
+          ) : (
+            <ProfilePost
+              post={item}
+              layout={layout}
+              isPinned={pinned.has(item.id)}
+              onPress={() => openPost(item.id)}
+            />
+          )
+        }
+      />
+      {memberUid && (
+        <ReportModal
+          visible={isReporting}
+          targetType="user"
+          targetId={id}
+          onClose={() => setReporting(false)}
+        />
+      )}
+      {isMe && (
+        <>
+          <SubscriptionsModal
+            open={showsSubscriptions}
+            onClose={() => setShowsSubscriptions(false)}
+          />
+          <PostReorderModal
+            visible={reordering.isOpen}
+            items={reordering.query.data}
+            query={reordering.query}
+            extraHint={t('reorder.pinHint')}
+            saving={reordering.isSaving}
+            onSave={reordering.save}
+            onClose={reordering.close}
+          />
+        </>
+      )}
+    </>
+  )
+}

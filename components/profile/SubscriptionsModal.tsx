@@ -1,0 +1,97 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { CategoryPicker } from '@/components/core/CategoryPicker'
+import { PersonRow } from '@/components/core/PersonRow'
+import { Sheet } from '@/components/core/Sheet'
+import { Spinner } from '@/components/core/Spinner'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useBellList, useCategoryBells } from '@/lib/profile/bells'
+
+interface SubscriptionsModalProps {
+  open: boolean
+  onClose: () => void
+}
+
+/** Of whose posts the member hears: categories to choose, members to take off the list. */
+export function SubscriptionsModal({ open, onClose }: SubscriptionsModalProps) {
+  const { t } = useTranslation(['profile', 'common'])
+  const push = useGuardedPush()
+  const { query: categories, toggleCategory } = useCategoryBells(open)
+  const { query: people, switchOff } = useBellList(open)
+  return (
+    <Sheet
+      visible={open}
+      onClose={onClose}
+      title={t('subs.title')}
+      action={<Button size="sm" variant="ghost" label={t('reorder.done')} onPress={onClose} />}
+    >
+      <View className="gap-3 px-5 pb-6">
+        <Heading title={t('subs.categories')} hint={t('subs.categoriesHint')} />
+        <CategoryPicker
+          collapsible
+          scroll={false}
+          selected={categories.data ?? []}
+          disabled={!categories.data}
+          onSelect={toggleCategory}
+        />
+      </View>
+      <View className="px-5">
+        <Heading
+          title={t('subs.people')}
+          hint={people.data?.length === 0 && t('subs.peopleEmpty')}
+        />
+      </View>
+      {people.data?.map((member) => (
+        <PersonRow
+          key={member.id}
+          id={member.id}
+          profile={member}
+          size={40}
+          onPress={() => {
+            onClose()
+            push({ pathname: '/user/[id]', params: { id: member.id } })
+          }}
+          right={
+            <Button
+              size="sm"
+              variant="secondary"
+              label={t('subs.unsubscribe')}
+              accessibilityLabel={`${t('subs.unsubscribe')}, ${member.display_name || member.username}`}
+              onPress={() => switchOff(member.id)}
+            />
+          }
+        />
+      ))}
+      {people.isFetching ? (
+        <View className="py-4">
+          <Spinner />
+        </View>
+      ) : people.isError ? (
+        <Button
+          variant="ghost"
+          label={t('common:action.retry')}
+          onPress={() => void people.refetch()}
+        />
+      ) : (
+        people.hasNextPage && (
+          <Button
+            variant="ghost"
+            label={t('common:action.loadMore')}
+            onPress={() => void people.fetchNextPage()}
+          />
+        )
+      )}
+    </Sheet>
+  )
+}
+
+const Heading = ({ title, hint }: { title: string; hint?: string | false }) => (
+  <View>
+    <Text accessibilityRole="header" className="text-base font-bold text-ink">
+      {title}
+    </Text>
+    {!!hint && <Text className="text-sm text-muted">{hint}</Text>}
+  </View>
+)

@@ -1,0 +1,36 @@
+import AsyncStorage from '@react-native-async-storage/async-storage'
+import { useQuery } from '@tanstack/react-query'
+
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { queryClient } from '@/lib/core/queryClient'
+
+const storageKey = (uid: string) => `profileSetup:dismissed:v1:${uid}`
+const DISMISSED = '1'
+
+/** Whether the member has closed the guide to a better profile on this phone; true until it is known. */
+export function useSetupGuide(uid: string) {
+  const queryKey = ['profile-setup-guide', uid]
+  const { data: isDismissed = true } = useQuery({
+    queryKey,
+    queryFn: async () => {
+      try {
+        return (await AsyncStorage.getItem(storageKey(uid))) === DISMISSED
+      } catch (error) {
+        reportBackgroundFailure(error, 'Profile setup guide dismissal read failed')
+        return false
+      }
+    },
+    staleTime: Infinity,
+    // The device answers without a network.
+    networkMode: 'always',
+  })
+  return {
+    isDismissed,
+    dismiss() {
+      queryClient.setQueryData(queryKey, true)
+      AsyncStorage.setItem(storageKey(uid), DISMISSED).catch((error: unknown) =>
+        reportBackgroundFailure(error, 'Profile setup guide dismissal save failed'),
+      )
+    },
+  }
+}
