@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function Leaderboard() {
-  return <ComingScreen title="leaderboard:title" />
-}
+export { Leaderboard as default } from '@/components/profile/Leaderboard'

@@ -1,9 +1,26 @@
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Modal, Text, View } from 'react-native'
+import Animated, {
+  Easing,
+  useAnimatedStyle,
+  useReducedMotion,
+  useSharedValue,
+  withDelay,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated'
 
 import { Button } from '@/components/core/Button'
 import { BadgeIcon } from '@/components/profile/BadgeIcon'
+import { BadgeShareSheet } from '@/components/profile/BadgeShareSheet'
+import { useThemeColors } from '@/lib/core/theme'
 import type { BadgeSummary } from '@/lib/profile/badges'
+
+const CARD_MAX = 340
+const STAGE = 168
+const RING = 110
+const ENTRANCE_MS = 220
 
 interface BadgeCelebrationCardProps {
   /** The newest first; the others are only counted. */
@@ -12,9 +29,20 @@ interface BadgeCelebrationCardProps {
   onViewWall: () => void
 }
 
-/** Announces badges that the member has just earned. */
+/** Announces badges that the member has just earned; it stays until it is answered. */
 export function BadgeCelebrationCard({ badges, onClose, onViewWall }: BadgeCelebrationCardProps) {
-  const { t } = useTranslation('feed', { keyPrefix: 'celebrate.badge' })
+  const { t } = useTranslation(['feed', 'badges'])
+  const isStill = useReducedMotion()
+  const [shared, setShared] = useState<BadgeSummary | null>(null)
+  const entrance = useSharedValue(isStill ? 1 : 0)
+  useEffect(() => {
+    if (!isStill) entrance.set(withTiming(1, { duration: ENTRANCE_MS }))
+  }, [isStill, entrance])
+  const cardStyle = useAnimatedStyle(() => ({
+    opacity: entrance.get(),
+    transform: [{ scale: 0.92 + 0.08 * entrance.get() }],
+  }))
+
   const [badge, ...others] = badges
   if (!badge) return null
   return (
@@ -23,40 +51,99 @@ export function BadgeCelebrationCard({ badges, onClose, onViewWall }: BadgeCeleb
       transparent
       statusBarTranslucent
       navigationBarTranslucent
-      animationType="fade"
+      animationType={isStill ? 'none' : 'fade'}
       onRequestClose={onClose}
     >
       <View className="flex-1 items-center justify-center bg-scrim p-6">
-        <View
+        <Animated.View
           accessibilityViewIsModal
-          style={{ maxWidth: 340 }}
-          className="w-full items-center rounded-3xl border border-line bg-surface p-6"
+          style={[{ width: '100%', maxWidth: CARD_MAX }, cardStyle]}
         >
-          <View className="mb-5 h-32 w-32 items-center justify-center rounded-full bg-accent/10">
-            <BadgeIcon {...badge} size={96} />
-          </View>
-          <Text className="text-xs font-bold tracking-[2px] text-accent">{t('heading')}</Text>
-          <Text
-            numberOfLines={2}
-            accessibilityRole="header"
-            className="mt-1 text-center text-xl font-bold text-ink"
-          >
-            {badge.name}
-          </Text>
-          {!!badge.description && (
-            <Text className="mt-1 text-center text-sm text-muted">{badge.description}</Text>
-          )}
-          {others.length > 0 && (
-            <Text className="mt-3 text-center text-sm font-semibold text-ink">
-              {t('extra', { count: others.length })}
+          <View className="items-center rounded-3xl border border-line bg-surface p-6 pt-4">
+            <BadgeStage badge={badge} isStill={isStill} />
+            <Text className="text-xs font-bold tracking-[2px] text-accent">
+              {t('celebrate.badge.heading')}
             </Text>
-          )}
-          <View className="mt-6 gap-2 self-stretch">
-            <Button label={t('viewWall')} onPress={onViewWall} />
-            <Button variant="secondary" label={t('dismiss')} onPress={onClose} />
+            <Text
+              numberOfLines={2}
+              accessibilityRole="header"
+              className="mt-1 text-center text-xl font-bold text-ink"
+            >
+              {badge.name}
+            </Text>
+            {!!badge.description && (
+              <Text className="mt-1 text-center text-sm text-muted">{badge.description}</Text>
+            )}
+            {others.length > 0 && (
+              <Text className="mt-3 text-center text-sm font-semibold text-ink">
+                {t('celebrate.badge.extra', { count: others.length })}
+              </Text>
+            )}
+            <View className="mt-6 gap-2 self-stretch">
+              <Button label={t('celebrate.badge.viewWall')} onPress={onViewWall} />
+              <Button
+                variant="secondary"
+                icon="share-outline"
+                label={t('badges:share.button')}
+                accessibilityLabel={t('badges:share.buttonA11y', { name: badge.name })}
+                onPress={() => setShared(badge)}
+              />
+              <Button variant="ghost" label={t('celebrate.badge.dismiss')} onPress={onClose} />
+            </View>
           </View>
-        </View>
+        </Animated.View>
       </View>
+      <BadgeShareSheet badge={shared} onClose={() => setShared(null)} />
     </Modal>
   )
 }
+
+interface BadgeStageProps {
+  badge: BadgeSummary
+  isStill: boolean
+}
+
+/** The badge springs up on its halo, and two rings run out from it. */
+function BadgeStage({ badge, isStill }: BadgeStageProps) {
+  const { accent, accent2 } = useThemeColors()
+  const pop = useSharedValue(isStill ? 1 : 0.2)
+  useEffect(() => {
+    if (!isStill) pop.set(withDelay(120, withSpring(1, { damping: 9, stiffness: 140 })))
+  }, [isStill, pop])
+  const popStyle = useAnimatedStyle(() => ({ transform: [{ scale: pop.get() }] }))
+  return (
+    <View style={{ width: STAGE, height: STAGE }} className="items-center justify-center">
+      <View className="absolute h-32 w-32 rounded-full bg-accent/15" />
+      {!isStill && (
+        <>
+          <Ring color={accent} delay={150} />
+          <Ring color={accent2} delay={420} />
+        </>
+      )}
+      <Animated.View style={popStyle}>
+        <BadgeIcon {...badge} size={104} />
+      </Animated.View>
+    </View>
+  )
+}
+
+function Ring({ color, delay }: { color: string; delay: number }) {
+  const progress = useSharedValue(0)
+  useEffect(() => {
+    const spread = withTiming(1, { duration: 900, easing: Easing.out(Easing.quad) })
+    progress.set(withDelay(delay, spread))
+  }, [delay, progress])
+  const style = useAnimatedStyle(() => ({
+    opacity: progress.get() === 0 ? 0 : 0.55 * (1 - progress.get()),
+    transform: [{ scale: 0.7 + progress.get() }],
+  }))
+  return <Animated.View style={[RING_STYLE, { borderColor: color }, style]} />
+}
+
+const RING_STYLE = {
+  position: 'absolute',
+  width: RING,
+  height: RING,
+  borderRadius: RING / 2,
+  borderWidth: 2,
+} as const

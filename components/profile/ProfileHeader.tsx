@@ -138,7 +138,7 @@ function ProfilePicture({ profile, name, onEdit }: ProfilePictureProps) {
   )
 }
 
-interface RatingProps extends Pick<ProfileHeaderProps, 'profile' | 'asMember'> {}
+type RatingProps = Pick<ProfileHeaderProps, 'profile' | 'asMember'>
 
 function Rating({ profile: { id, rating_avg, rating_count }, asMember }: RatingProps) {
   const { t } = useTranslation('profile')

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function BadgesScreen() {
-  return <ComingScreen title="badges:title" />
-}
+export { BadgesScreen as default } from '@/components/profile/BadgesScreen'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function EditProfile() {
-  return <ComingScreen title="profile:edit.title" />
-}
+export { EditProfile as default } from '@/components/profile/EditProfile'

@@ -1,6 +1,7 @@
 import {
   allowOriginal,
   cropForSave,
+  cropInPixels,
   effectiveRatio,
   lockRatioFor,
   normalizeCrop,
@@ -93,3 +94,13 @@ test('an unchanged crop is saved as it was stored', () => {
   expect(cropForSave(null, stored)).toBeNull()
   expect(cropForSave(stored, undefined)).toEqual({ x: 0.123457, y: 0, w: 0.5, h: 0.5 })
 })
+
+test.each([
+  [HALF, { originX: 250, originY: 0, width: 500, height: 801 }],
+  [
+    { x: 0.9996, y: 0.5, w: 0.0004, h: 0.5 },
+    { originX: 999, originY: 401, width: 1, height: 400 },
+  ],
+])('%j takes whole pixels of the image: %j', (crop, pixels) =>
+  expect(cropInPixels(crop, { width: 1000, height: 801 })).toEqual(pixels),
+)

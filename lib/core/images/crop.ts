@@ -95,7 +95,7 @@ export function cropInPixels(
 ) {
   const along = (start: number, length: number, size: number) => {
     const origin = Math.min(Math.round(start * size), size - 1)
-    return [origin, Math.min(Math.round(length * size), size - origin)] as const
+    return [origin, Math.min(Math.max(1, Math.round(length * size)), size - origin)] as const
   }
   const [originX, width] = along(x, w, image.width)
   const [originY, height] = along(y, h, image.height)

@@ -1,0 +1,52 @@
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { Chip } from '@/components/core/Chip'
+import { Field } from '@/components/core/Field'
+import { PageNotice } from '@/components/core/PageNotice'
+import { Spinner } from '@/components/core/Spinner'
+import { useNameOf, useTitleChoice } from '@/lib/profile/titles'
+
+/** The titles that a member wears beside the name; each tap is stored at once. */
+export function TitleEquipSection({ uid }: { uid: string }) {
+  const { t } = useTranslation(['badges', 'common'])
+  const nameOf = useNameOf()
+  const { query, toggle, clear, isSaving } = useTitleChoice(uid)
+  const { data: choice } = query
+  return (
+    <Field label={t('equip.heading')} hint={t('equip.hint')}>
+      {choice ? (
+        <View className="flex-row flex-wrap gap-2">
+          <Chip
+            label={t('equip.auto')}
+            selected={!choice.worn.length}
+            disabled={isSaving}
+            onPress={clear}
+          />
+          {choice.offered.map((title) => {
+            const isWorn = choice.worn.includes(title.code)
+            return (
+              <Chip
+                key={title.code}
+                label={nameOf(title)}
+                icon={isWorn ? 'checkmark' : undefined}
+                selected={isWorn}
+                disabled={isSaving}
+                onPress={() => toggle(title.code)}
+              />
+            )
+          })}
+        </View>
+      ) : query.isError ? (
+        <PageNotice
+          kind="failed"
+          title={t('common:error.networkRetry')}
+          retry={query.refetch}
+          isRetrying={query.isFetching}
+        />
+      ) : (
+        <Spinner />
+      )}
+    </Field>
+  )
+}
