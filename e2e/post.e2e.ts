@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-import type { Session } from '@supabase/supabase-js'
+import { createClient, type Session } from '@supabase/supabase-js'
 import type { Page } from 'playwright-core'
+
+import { settings } from '@/lib/core/settings'
 
 import { closeBrowser, openApp } from './app'
 import { openAppAs, operator, scrollTo, signIn } from './members'
@@ -128,15 +130,20 @@ test('an author changes a post and deletes it, with all of its photos', async ()
   expect(await answers()).toEqual([false, false])
 })
 
+/** One of the author's posts in a contest that takes no more changes. */
+async function lockedEntry(author: Session): Promise<string> {
+  const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
+    accessToken: async () => author.access_token,
+  })
+  const own = await client.from('posts').select('id').eq('author_id', author.user.id).throwOnError()
+  const rules = await Promise.all(
+    own.data.map(({ id }) => client.rpc('contest_post_constraints', { p_post: id }).throwOnError()),
+  )
+  return rules.find(({ data }) => data.locked)!.data.post_id
+}
+
 test('what a contest entry may not change is told with the reason', async () => {
-  const { data } = await operator()
-    .from('posts')
-    .select('id')
-    .eq('author_id', mika.user.id)
-    .like('caption', '麻糬又把她推下去了。%')
-    .single()
-    .throwOnError()
-  const page = await openForm(data.id)
+  const page = await openForm(await lockedEntry(mika))
   const caption = page.getByRole('textbox', { name: 'Caption' })
   const written = await caption.inputValue()
   await caption.fill('Another story')
@@ -146,7 +153,9 @@ test('what a contest entry may not change is told with the reason', async () => 
   await button(page, 'OK').click()
 
   await caption.fill(written)
-  await page.getByRole('radio', { name: '1/12', exact: true }).click()
+  const scale = page.getByRole('radio', { name: /^1\//, checked: false }).first()
+  const chosen = await scale.textContent()
+  await scale.click()
   await button(page, 'Save changes').click()
-  await button(page, 'Explore 1/12 photos').waitFor()
+  await button(page, `Explore ${chosen} photos`).waitFor()
 })
