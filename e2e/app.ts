@@ -26,6 +26,8 @@ export async function openApp(
     timezoneId: 'Asia/Taipei',
     ...options,
   })
+  // Badges that members earn meanwhile would be celebrated over what the test looks at.
+  await context.route(/user_badges\?.*seen=eq\.false/, (route) => route.fulfill({ json: [] }))
   const page = await context.newPage()
   await page.goto(new URL(path, appUrl()).href)
   return { page, context }

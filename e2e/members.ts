@@ -23,9 +23,6 @@ export async function signIn(name: string): Promise<Session> {
   const { admin } = operator().auth
   const changed = await admin.updateUserById(idOfMember(name), { password: PASSWORD })
   if (changed.error) throw changed.error
-  // A new badge would be celebrated over whatever the test looks at.
-  const seen = operator().from('user_badges').update({ seen: true })
-  await seen.eq('user_id', idOfMember(name)).throwOnError()
 
   const { auth } = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, withoutStorage)
   const { data, error } = await auth.signInWithPassword({
