@@ -1,25 +1,47 @@
 import { Image } from 'expo-image'
+import { useImperativeHandle, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, TextInput, View } from 'react-native'
 
 import { IconButton } from '@/components/core/IconButton'
 import { TextButton } from '@/components/post/TextButton'
 import { MentionSuggestions } from '@/components/post/TextSuggestions'
+import { useGuestMode } from '@/lib/core/session'
 import { useThemeColors } from '@/lib/core/theme'
-import { COMMENT_MAX, type CommentComposerState } from '@/lib/post/commentComposer'
+import {
+  COMMENT_MAX,
+  useCommentComposer,
+  type CommentComposerState,
+  type NewComment,
+} from '@/lib/post/commentComposer'
 
-interface CommentComposerProps {
-  composer: CommentComposerState
-  isMember: boolean
-  /** Runs what only members may do, and leads everybody else to sign in. */
-  asMember: (action: () => void) => void
+/** What the screen around the field does with it. */
+export interface CommentComposerHandle extends Pick<
+  CommentComposerState,
+  'startReply' | 'startEdit' | 'endEditOf'
+> {
+  focus: () => void
 }
 
-/** The field for comments, with what it answers or changes above it. */
-export function CommentComposer({ composer, isMember, asMember }: CommentComposerProps) {
+interface CommentComposerProps {
+  ref: Ref<CommentComposerHandle>
+  postId: string
+  /** Runs what only members may do, and leads everybody else to sign in. */
+  asMember: (action: () => void) => void
+  onPosted: (comment: NewComment) => void
+}
+
+/**
+ * The field for comments, with what it answers or changes above it. It keeps its text to itself, so
+ * that a long thread doesn't draw anew with every letter.
+ */
+export function CommentComposer({ ref, postId, asMember, onPosted }: CommentComposerProps) {
   const { t } = useTranslation(['post', 'common', 'compose'])
   const { accent } = useThemeColors()
+  const { isMemberReady: isMember } = useGuestMode()
+  const composer = useCommentComposer(postId, onPosted)
   const { purpose, photo, mentions, inputRef, isSending } = composer
+  useImperativeHandle(ref, () => ({ ...composer, focus: () => inputRef.current?.focus() }))
   const isEdit = purpose.kind === 'edit'
   return (
     <View className="gap-2">

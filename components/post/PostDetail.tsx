@@ -9,7 +9,7 @@ import { IconButton } from '@/components/core/IconButton'
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
-import { CommentComposer } from '@/components/post/CommentComposer'
+import { CommentComposer, type CommentComposerHandle } from '@/components/post/CommentComposer'
 import { CommentRow, type CommentActions } from '@/components/post/CommentRow'
 import { PostBlock } from '@/components/post/PostBlock'
 import { PostDialogs } from '@/components/post/PostDialogs'
@@ -18,7 +18,6 @@ import { useGuardedPush } from '@/lib/core/guardedPush'
 import { carouselMedia } from '@/lib/core/media/carouselMedia'
 import { useGuestMode } from '@/lib/core/session'
 import { useDesktopColumn } from '@/lib/core/wideWindow'
-import { useCommentComposer } from '@/lib/post/commentComposer'
 import {
   useCommentLike,
   useComments,
@@ -44,6 +43,7 @@ export function PostDetail() {
       <View style={[{ flex: 1 }, column]}>
         {post ? (
           <LoadedPost
+            key={post.id}
             post={post}
             isStale={query.isError}
             refetchPost={query.refetch}
@@ -94,19 +94,18 @@ function LoadedPost({ post, isStale, refetchPost, focusesInput }: LoadedPostProp
   const [expandedRoots, setExpandedRoots] = useState<ReadonlySet<string>>(new Set())
   const comments = useComments(id, expandedRoots)
   const list = useRef<FlashListRef<DisplayComment>>(null)
-  const composer = useCommentComposer(id, ({ parentId }) => {
-    if (parentId) setExpandedRoots((roots) => new Set([...roots, parentId]))
-    else requestAnimationFrame(() => list.current?.scrollToEnd({ animated: true }))
-  })
-  const { isDeleting, confirmDelete } = useDeleteComment(id, composer.endEditOf)
+  const composer = useRef<CommentComposerHandle>(null)
+  const { isDeleting, confirmDelete } = useDeleteComment(id, (commentId) =>
+    composer.current?.endEditOf(commentId),
+  )
   const { mutate: likeComment } = useCommentLike()
+  const writeComment = () => composer.current?.focus()
 
-  const { inputRef } = composer
   useEffect(() => {
     if (!focusesInput || !isMemberReady) return
-    const timer = setTimeout(() => inputRef.current?.focus(), FOCUS_DELAY_MS)
+    const timer = setTimeout(() => composer.current?.focus(), FOCUS_DELAY_MS)
     return () => clearTimeout(timer)
-  }, [focusesInput, isMemberReady, inputRef])
+  }, [focusesInput, isMemberReady])
 
   const rowActions: CommentActions = {
     onOpenProfile: (authorId) => push({ pathname: '/user/[id]', params: { id: authorId } }),
@@ -117,8 +116,8 @@ function LoadedPost({ post, isStale, refetchPost, focusesInput }: LoadedPostProp
         index: 0,
         bucket: 'comment-images',
       }),
-    onReply: (comment) => asMember(() => composer.startReply(comment), 'comment'),
-    onEdit: (comment) => asMember(() => composer.startEdit(comment)),
+    onReply: (comment) => asMember(() => composer.current?.startReply(comment), 'comment'),
+    onEdit: (comment) => asMember(() => composer.current?.startEdit(comment)),
     onDelete: (comment) => asMember(() => confirmDelete(comment)),
     onReport: (commentId) =>
       asMember(() => dialogs.open({ kind: 'report', targetType: 'comment', targetId: commentId })),
@@ -145,9 +144,13 @@ function LoadedPost({ post, isStale, refetchPost, focusesInput }: LoadedPostProp
       }
       bar={
         <CommentComposer
-          composer={composer}
-          isMember={isMemberReady}
+          ref={composer}
+          postId={id}
           asMember={(action) => asMember(action, 'comment')}
+          onPosted={({ parentId }) => {
+            if (parentId) setExpandedRoots((roots) => new Set([...roots, parentId]))
+            else requestAnimationFrame(() => list.current?.scrollToEnd({ animated: true }))
+          }}
         />
       }
     >
@@ -169,7 +172,7 @@ function LoadedPost({ post, isStale, refetchPost, focusesInput }: LoadedPostProp
                   index,
                 })
               }
-              onComment={() => asMember(() => inputRef.current?.focus(), 'comment')}
+              onComment={() => asMember(writeComment, 'comment')}
             />
           </>
         }

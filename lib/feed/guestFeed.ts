@@ -14,7 +14,8 @@ import type { PostRecord } from '@/lib/post/postRecords'
 /** Reads for one page, should the first ones bring nothing but news. */
 const PAGE_TRIES = 3
 
-export const guestFeedKey = (sort: FeedSort) => ['guest-feed', sort]
+/** The feed in one order, or in all. */
+export const guestFeedKey = (...sort: [] | [FeedSort]) => ['guest-feed', ...sort]
 
 /** The seed that a cursor carries goes on for the pages after it. */
 function seedOf(cursor: PublicCursor): string | undefined {

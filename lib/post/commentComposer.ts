@@ -40,7 +40,7 @@ interface Draft {
 
 const EMPTY: Draft = { body: '', photo: null, purpose: { kind: 'comment' } }
 
-interface NewComment {
+export interface NewComment {
   id: string
   body: string
   parentId: string | null

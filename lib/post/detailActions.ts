@@ -30,12 +30,12 @@ export function usePostActions(post: PostRecord, { open }: Pick<PostDialogState,
   const push = useGuardedPush()
   const signInFirst = usePublicAuthAction()
   const openDiscover = useOpenDiscoverFromPost(id)
-  const like = usePostLike()
-  const save = usePostSave()
+  const { mutate: like, isPending: likePending } = usePostLike()
+  const { mutate: save } = usePostSave()
   const liked = !!post.liked_by_me
 
   const asMember = (action: () => void, hint?: AuthHint) => signInFirst(`/post/${id}`, action, hint)
-  const toggleLike = () => like.mutate({ postId: id, liked })
+  const toggleLike = () => like({ postId: id, liked })
   const editSale = () => open({ kind: 'sale', post })
 
   const { confirmDelete } = useDeletePost({
@@ -44,7 +44,7 @@ export function usePostActions(post: PostRecord, { open }: Pick<PostDialogState,
     onDeleted: () => navigation.isFocused() && goBackOrHome(router),
   })
 
-  const buying = useMutation({
+  const { mutate: buy, isPending: buyPending } = useMutation({
     mutationFn: async () => {
       const uid = requireMember(memberUid)
       const conversationId = await openDm(post.author_id)
@@ -74,13 +74,13 @@ export function usePostActions(post: PostRecord, { open }: Pick<PostDialogState,
 
   return {
     isOwn: post.author_id === memberUid,
-    likePending: like.isPending,
+    likePending,
     onLike: () => asMember(toggleLike, 'like'),
     /** A second double tap doesn't take the like back. */
     onDoubleTap: () => {
-      if (!liked && !like.isPending) asMember(toggleLike, 'like')
+      if (!liked && !likePending) asMember(toggleLike, 'like')
     },
-    onSave: () => asMember(() => save.mutate({ postId: id, saved: !!post.saved_by_me }), 'save'),
+    onSave: () => asMember(() => save({ postId: id, saved: !!post.saved_by_me }), 'save'),
     onShowLikers: () => asMember(() => open({ kind: 'likers', postId: id })),
     onShare: () =>
       asMember(() => {
@@ -88,8 +88,8 @@ export function usePostActions(post: PostRecord, { open }: Pick<PostDialogState,
         open({ kind: 'share', post })
       }),
     onEditSale: () => asMember(editSale),
-    onBuy: () => asMember(() => buying.mutate()),
-    buyPending: buying.isPending,
+    onBuy: () => asMember(() => buy()),
+    buyPending,
     onOpenAuthor: () => push({ pathname: '/user/[id]', params: { id: post.author_id } }),
     onOpenCategory: (category: string) => {
       if (openDiscover({ category })) {

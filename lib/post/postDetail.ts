@@ -9,6 +9,7 @@ import { fetchPublicWebPosts } from '@/lib/core/publicReads'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode, useReader } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { guestFeedKey } from '@/lib/feed/guestFeed'
 import { withOwnMarks } from '@/lib/post/ownMarks'
 import { invalidatePostLists, postKey, postLists } from '@/lib/post/postCache'
 import { FEED_SELECT, type PostRecord } from '@/lib/post/postRecords'
@@ -41,7 +42,7 @@ type CachedPage = PostRecord[] | { items: PostRecord[] }
 /** The card that the reader tapped, which holds all that the post's screen shows at first. */
 function cachedCard(id: string, uid: string | undefined): PostRecord | undefined {
   const lists = queryClient.getQueriesData<{ pages?: CachedPage[] }>({
-    queryKey: uid ? postLists.feed() : ['guest-feed'],
+    queryKey: uid ? postLists.feed() : guestFeedKey(),
   })
   for (const [, list] of lists) {
     for (const page of list?.pages ?? []) {
