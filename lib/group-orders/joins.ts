@@ -1,0 +1,227 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useInfiniteQuery, useMutation, useQuery, type InfiniteData } from '@tanstack/react-query'
+import { Alert } from 'react-native'
+
+import { confirmAction, showFailure } from '@/lib/core/alerts'
+import { serverNow } from '@/lib/core/clock'
+import { i18n } from '@/lib/core/i18n'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import {
+  groupOrderKey,
+  isEffectivelyOpen,
+  type GroupOrderItem,
+  type GroupOrderRecord,
+} from '@/lib/group-orders/orders'
+
+const joinKey = (orderId: string, uid: string | undefined) => ['my-join', orderId, uid]
+export const myJoinsKey = (uid: string | undefined) => ['my-joins', uid]
+const totalKey = (uid: string | undefined) => ['my-joins-total', uid]
+
+/** A member's join of one order: its note, and the pieces of each item. */
+export interface OwnJoin {
+  qty: number
+  note: string
+  quantities: Record<string, number>
+}
+
+/** One request for the join and its items: a join that is half known would be replaced by half. */
+async function fetchOwnJoin(
+  orderId: string,
+  uid: string,
+  signal: AbortSignal,
+): Promise<OwnJoin | null> {
+  const { data } = await supabase
+    .from('group_order_joins')
+    .select('qty, note, group_order_join_items(item_id, qty)')
+    .match({ group_order_id: orderId, joiner_id: uid })
+    .abortSignal(signal)
+    .maybeSingle()
+    .throwOnError()
+  return (
+    data && {
+      qty: data.qty,
+      note: data.note ?? '',
+      quantities: Object.fromEntries(
+        data.group_order_join_items.map((item) => [item.item_id, item.qty]),
+      ),
+    }
+  )
+}
+
+/** The reader's own join; null when there is none. */
+export function useOwnJoin(orderId: string) {
+  const { memberUid } = useGuestMode()
+  return useQuery({
+    queryKey: joinKey(orderId, memberUid),
+    queryFn: ({ signal }) => fetchOwnJoin(orderId, memberUid!, signal),
+    enabled: !!memberUid,
+  })
+}
+
+/**
+ * The most pieces of an item that a member may choose: what others left, with the own saved pieces
+ * counted as free again. Null without a limit.
+ */
+export const itemCap = (
+  item: Pick<GroupOrderItem, 'max_qty' | 'taken_qty'>,
+  saved: number,
+): number | null =>
+  item.max_qty === null ? null : Math.max(item.max_qty - (item.taken_qty - saved), 0)
+
+export const joinTotals = (
+  items: readonly Pick<GroupOrderItem, 'id' | 'unit_price'>[],
+  quantities: Record<string, number>,
+) => ({
+  count: items.reduce((sum, item) => sum + (quantities[item.id] ?? 0), 0),
+  amount: items.reduce((sum, item) => sum + (quantities[item.id] ?? 0) * item.unit_price, 0),
+})
+
+const refreshJoin = (orderId: string, uid: string | undefined) =>
+  Promise.all(
+    [groupOrderKey(orderId), joinKey(orderId, uid), myJoinsKey(uid), totalKey(uid)].map(
+      (queryKey) => queryClient.invalidateQueries({ queryKey }),
+    ),
+  )
+
+interface JoinRequest {
+  quantities: Record<string, number>
+  note: string
+}
+
+/** Joins an order, or replaces the member's join as a whole. */
+export function useJoinOrder(order: Pick<GroupOrderRecord, 'id' | 'group_order_items'>) {
+  const { memberUid } = useGuestMode()
+  return useMutation({
+    mutationFn: async ({ quantities, note }: JoinRequest) => {
+      requireMember(memberUid)
+      const items = order.group_order_items
+        .map(({ id }) => ({ item_id: id, qty: quantities[id] ?? 0 }))
+        .filter(({ qty }) => qty > 0)
+      await supabase
+        .rpc('join_group_order', {
+          p_order: order.id,
+          p_items: items,
+          p_note: note.trim() || null,
+        })
+        .throwOnError()
+    },
+    onSuccess: () =>
+      Alert.alert(
+        i18n.t('groupbuy:detail.joinDone.title'),
+        i18n.t('groupbuy:detail.joinDone.message'),
+      ),
+    onError: (error) => showFailure(i18n.t('groupbuy:detail.joinDone.failTitle'), error),
+    // Also after a refusal: what was sold out meanwhile shows.
+    onSettled: () => refreshJoin(order.id, memberUid),
+  })
+}
+
+/** Gives the member's join up, after asking. */
+export function useCancelJoin(order: Pick<GroupOrderRecord, 'id' | 'status' | 'close_at'>) {
+  const { memberUid } = useGuestMode()
+  const cancelling = useMutation({
+    mutationFn: async () => {
+      const uid = requireMember(memberUid)
+      // No row is left of a join that was cancelled before; a closed order raises an error.
+      await supabase
+        .from('group_order_joins')
+        .delete()
+        .match({ group_order_id: order.id, joiner_id: uid })
+        .throwOnError()
+    },
+    onError: (error) => showFailure(i18n.t('groupbuy:detail.cancel.failTitle'), error),
+    onSettled: () => refreshJoin(order.id, memberUid),
+  })
+
+  const ask = (onCancelled: () => void) => {
+    if (!isEffectivelyOpen(order, serverNow())) {
+      Alert.alert(
+        i18n.t('groupbuy:detail.cancel.blockedTitle'),
+        i18n.t('groupbuy:detail.cancel.blockedMessage'),
+      )
+      return
+    }
+    confirmAction({
+      title: i18n.t('groupbuy:detail.cancel.action'),
+      message: i18n.t('groupbuy:detail.cancel.confirmMessage'),
+      cancelText: i18n.t('groupbuy:detail.cancel.keep'),
+      confirmText: i18n.t('groupbuy:detail.cancel.action'),
+      destructive: true,
+      onConfirm: () => cancelling.mutate(undefined, { onSuccess: onCancelled }),
+    })
+  }
+  return { ask, isPending: cancelling.isPending }
+}
+
+type PricedItems = readonly { qty: number; group_order_items: { unit_price: number } | null }[]
+
+export const joinSubtotal = (items: PricedItems | null): number =>
+  (items ?? []).reduce((sum, item) => sum + item.qty * (item.group_order_items?.unit_price ?? 0), 0)
+
+export const grandTotal = (
+  joins: readonly { group_order_join_items: PricedItems | null }[],
+): number => joins.reduce((sum, join) => sum + joinSubtotal(join.group_order_join_items), 0)
+
+const PAGE_SIZE = 30
+
+const ownJoins = (uid: string) =>
+  supabase
+    .from('group_order_joins')
+    .select(
+      `id, qty, created_at,
+       group_orders(id, title, status, close_at, expected_delivery,
+         group_order_images(storage_path, sort_order)),
+       group_order_join_items(qty, group_order_items(unit_price))`,
+    )
+    .eq('joiner_id', uid)
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .order('sort_order', { referencedTable: 'group_orders.group_order_images' })
+    .limit(PAGE_SIZE)
+
+export type JoinedOrder = QueryData<ReturnType<typeof ownJoins>>[number]
+
+// An order that the member may no longer see comes as null, whatever the generated type says.
+const withOrder = ({ pages }: InfiniteData<JoinedOrder[]>) =>
+  pages.flat().filter((join) => !!(join.group_orders as JoinedOrder['group_orders'] | null))
+
+/** What the member joined, the newest first. */
+export function useMyJoins() {
+  const { memberUid } = useGuestMode()
+  return useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
+    queryKey: myJoinsKey(memberUid),
+    queryFn: async ({ pageParam, signal }) => {
+      let page = ownJoins(memberUid!)
+      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
+      const { data } = await page.abortSignal(signal).throwOnError()
+      return data
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    select: withOrder,
+    enabled: !!memberUid,
+  })
+}
+
+/** The price of everything that the member joined, further pages included. */
+export function useJoinsTotal() {
+  const { memberUid } = useGuestMode()
+  return useQuery({
+    queryKey: totalKey(memberUid),
+    queryFn: async ({ signal }) => {
+      const { data } = await supabase
+        .from('group_order_joins')
+        .select('group_order_join_items(qty, group_order_items(unit_price))')
+        .eq('joiner_id', memberUid!)
+        .abortSignal(signal)
+        .throwOnError()
+      return grandTotal(data)
+    },
+    enabled: !!memberUid,
+  })
+}
