@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function GroupOrderDetail() {
-  return <ComingScreen title="groupbuy:shared.title" />
-}
+export { GroupOrderDetail as default } from '@/components/group-orders/GroupOrderDetail'

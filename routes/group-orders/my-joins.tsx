@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function MyJoins() {
-  return <ComingScreen title="market:index.myJoinsTitle" />
-}
+export { MyJoins as default } from '@/components/group-orders/MyJoins'

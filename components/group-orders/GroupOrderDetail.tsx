@@ -1,0 +1,247 @@
+import { useLocalSearchParams } from 'expo-router'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { ImageCarousel } from '@/components/core/media/ImageCarousel'
+import { Page } from '@/components/core/Page'
+import { ReportModal } from '@/components/core/ReportModal'
+import { Spinner } from '@/components/core/Spinner'
+import { RetryLine } from '@/components/core/lists/ListFooter'
+import { JoinedBar, JoinForm } from '@/components/group-orders/JoinBar'
+import { OrderItems } from '@/components/group-orders/OrderItems'
+import { ChangeLog, HostStats, Organizer } from '@/components/group-orders/OrderPanels'
+import { Figures, OrderSummary } from '@/components/group-orders/OrderSummary'
+import { SpecRows } from '@/components/market/SpecRows'
+import { TradeActions } from '@/components/market/TradeActions'
+import { useNowUntil } from '@/lib/core/clock'
+import { groupOrderShareUrl } from '@/lib/core/constants'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useLiveText } from '@/lib/core/liveText'
+import { listView } from '@/lib/core/lists/pagedList'
+import { paymentMethodLabel } from '@/lib/core/optionLabels'
+import { useGuestMode } from '@/lib/core/session'
+import { shareExternalUrl } from '@/lib/core/shareLinks'
+import { joinTotals, useCancelJoin, useJoinOrder, useOwnJoin } from '@/lib/group-orders/joins'
+import { useViewLog } from '@/lib/group-orders/organizer'
+import {
+  isEffectivelyOpen,
+  overviewImages,
+  useGroupOrder,
+  type GroupOrderRecord,
+} from '@/lib/group-orders/orders'
+
+/** One group order, for who may join it and for who runs it. */
+export function GroupOrderDetail() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const { t } = useTranslation('groupbuy')
+  const query = useGroupOrder(id)
+  useViewLog(id)
+  const view = listView(query)
+  if (query.data) return <Order order={query.data} refresh={query.refetch} />
+  return (
+    <Page
+      title={t('shared.title')}
+      state={
+        view === 'loading'
+          ? 'loading'
+          : {
+              kind: 'failed',
+              title: t('detail.loadFailed.title'),
+              hint: t('detail.loadFailed.hint'),
+              retry: query.refetch,
+              isRetrying: query.isFetching,
+            }
+      }
+    />
+  )
+}
+
+/** What the member is changing; what they leave alone follows the stored join. */
+interface Choice {
+  quantities?: Record<string, number>
+  note?: string
+}
+
+interface OrderProps {
+  order: GroupOrderRecord
+  refresh: () => Promise<unknown>
+}
+
+function Order({ order, refresh }: OrderProps) {
+  const { t } = useTranslation('groupbuy')
+  const { memberUid } = useGuestMode()
+  const push = useGuardedPush()
+  const now = useNowUntil(order.close_at)
+  const join = useOwnJoin(order.id)
+  const joining = useJoinOrder(order)
+  const cancelling = useCancelJoin(order)
+  const [isChanging, setChanging] = useState(false)
+  const [choice, setChoice] = useState<Choice>({})
+  const [isReporting, setReporting] = useState(false)
+
+  const isOwn = order.organizer_id === memberUid
+  const isOpen = isEffectivelyOpen(order, now)
+  const isPublic = order.visibility === 'public'
+  const saved = join.data?.quantities ?? {}
+  const chosen = choice.quantities ?? saved
+  const { count, amount } = joinTotals(order.group_order_items, chosen)
+  // An unknown join must not be replaced by a new one.
+  const isChoosing = isOpen && join.data !== undefined && (!join.data || isChanging)
+  const share = {
+    text: t('shared.shareText', { title: order.title }),
+    link: groupOrderShareUrl(order.id),
+  }
+  const startAfresh = () => {
+    setChanging(false)
+    setChoice({})
+  }
+
+  const bar = isOwn ? (
+    <View className="flex-row gap-3">
+      <Button
+        className="flex-1"
+        label={t('detail.bar.manage')}
+        onPress={() => push({ pathname: '/group-orders/manage/[id]', params: { id: order.id } })}
+      />
+      {isPublic && (
+        <Button
+          variant="secondary"
+          label={t('detail.bar.share')}
+          onPress={() => void shareExternalUrl(share.text, share.link).catch(() => {})}
+        />
+      )}
+    </View>
+  ) : !isOpen ? (
+    <Text className="py-2 text-center text-sm font-semibold text-muted">
+      {t(order.status === 'cancelled' ? 'detail.cancelledNotice' : 'detail.bar.closedNotice')}
+    </Text>
+  ) : join.data === undefined ? (
+    join.isError ? (
+      <RetryLine text={t('myJoins.retry')} onPress={() => void join.refetch()} />
+    ) : (
+      <View className="py-3">
+        <Spinner />
+      </View>
+    )
+  ) : isChoosing ? (
+    <JoinForm
+      order={order}
+      count={count}
+      amount={amount}
+      note={choice.note ?? join.data?.note ?? ''}
+      onNote={(note) => setChoice({ ...choice, note })}
+      isSending={joining.isPending}
+      onJoin={() =>
+        joining.mutate(
+          { quantities: chosen, note: choice.note ?? join.data?.note ?? '' },
+          { onSuccess: startAfresh },
+        )
+      }
+    />
+  ) : (
+    <JoinedBar
+      count={join.data!.qty}
+      amount={joinTotals(order.group_order_items, saved).amount}
+      isCancelling={cancelling.isPending}
+      onChange={() => setChanging(true)}
+      onCancel={() => cancelling.ask(startAfresh)}
+    />
+  )
+
+  return (
+    <Page
+      title={t('shared.title')}
+      className="gap-6 p-4"
+      onRefresh={() => Promise.all([refresh(), join.refetch()])}
+      right={
+        <TradeActions
+          share={isPublic ? share : null}
+          report={
+            isOwn
+              ? null
+              : {
+                  title: t('detail.menu.title'),
+                  actions: [{ text: t('detail.menu.report'), onPress: () => setReporting(true) }],
+                }
+          }
+        />
+      }
+      bar={bar}
+    >
+      <Pictures order={order} />
+      <OrderSummary order={order} now={now} />
+      <Figures
+        figures={[
+          [t('detail.stats.joiners'), order.joiner_count],
+          [t('detail.stats.totalQty'), order.total_qty],
+        ]}
+      />
+      {isOwn && <HostStats orderId={order.id} />}
+      <OrderItems
+        order={order}
+        saved={saved}
+        chosen={isChoosing ? chosen : undefined}
+        onChoose={(itemId, quantity) =>
+          setChoice({ ...choice, quantities: { ...chosen, [itemId]: quantity } })
+        }
+      />
+      <Terms order={order} />
+      {!!order.description && (
+        <Text selectable className="text-base leading-6 text-ink">
+          {order.description}
+        </Text>
+      )}
+      <Organizer order={order} isOwn={isOwn} />
+      <ChangeLog orderId={order.id} />
+      <Text className="text-xs leading-5 text-muted">
+        {t('detail.disclaimer')}
+        <Text
+          className={isOwn ? '' : 'font-semibold text-accent'}
+          onPress={isOwn ? undefined : () => setReporting(true)}
+        >
+          {t('detail.reportScam')}
+        </Text>
+      </Text>
+      <ReportModal
+        visible={isReporting}
+        targetType="group_order"
+        targetId={order.id}
+        onClose={() => setReporting(false)}
+      />
+    </Page>
+  )
+}
+
+function Pictures({ order }: { order: GroupOrderRecord }) {
+  const images = overviewImages(order)
+  if (!images.length) return null
+  return (
+    // Out to the edges of the page.
+    <View className="-mx-4 -mt-4">
+      <ImageCarousel images={images} aspectRatio={1} bucket="group-order-images" />
+    </View>
+  )
+}
+
+function Terms({ order }: { order: GroupOrderRecord }) {
+  const { t } = useTranslation('groupbuy')
+  const methodOf = useLiveText(paymentMethodLabel)
+  return (
+    <SpecRows
+      rows={[
+        [
+          t('detail.spec.payment'),
+          order.payment_methods.map((it) => methodOf(it)).join(t('shared.sep')),
+        ],
+        [t('detail.spec.paymentNote'), order.payment_note],
+        [t('shared.delivery'), order.expected_delivery],
+        [
+          t('detail.spec.maxQty'),
+          order.max_qty !== null && t('detail.spec.maxQtyValue', { count: order.max_qty }),
+        ],
+      ]}
+    />
+  )
+}

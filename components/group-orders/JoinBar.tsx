@@ -1,0 +1,88 @@
+import { Trans, useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { TextField } from '@/components/core/TextField'
+import { ntd } from '@/lib/core/money'
+import type { GroupOrderRecord } from '@/lib/group-orders/orders'
+
+const EMPHASIS = <Text className="text-accent font-display-medium" />
+
+interface JoinedBarProps {
+  count: number
+  amount: number
+  isCancelling: boolean
+  onChange: () => void
+  onCancel: () => void
+}
+
+/** For who joined: what they took, and the ways to change it. */
+export function JoinedBar({ count, amount, isCancelling, onChange, onCancel }: JoinedBarProps) {
+  const { t } = useTranslation('groupbuy')
+  return (
+    <View className="gap-2.5">
+      <Text className="text-center text-sm text-ink">
+        <Trans
+          t={t}
+          i18nKey="detail.bar.joined"
+          count={count}
+          values={{ amount: ntd(amount) }}
+          components={{ qty: EMPHASIS, amt: EMPHASIS }}
+        />
+      </Text>
+      <View className="flex-row gap-3">
+        <Button className="flex-1" label={t('detail.bar.editQty')} onPress={onChange} />
+        <Button
+          variant="dangerGhost"
+          label={t(isCancelling ? 'detail.cancel.pending' : 'detail.cancel.action')}
+          disabled={isCancelling}
+          onPress={onCancel}
+        />
+      </View>
+      <ShippingNote />
+    </View>
+  )
+}
+
+interface JoinFormProps {
+  order: GroupOrderRecord
+  count: number
+  amount: number
+  note: string
+  onNote: (note: string) => void
+  isSending: boolean
+  onJoin: () => void
+}
+
+/** For who chooses: a note to the organizer, and the way in. */
+export function JoinForm({ order, count, amount, note, onNote, isSending, onJoin }: JoinFormProps) {
+  const { t } = useTranslation('groupbuy')
+  // A button's label has no marked parts.
+  const join = t('detail.bar.join', { count, amount: ntd(amount) }).replace(/<\/?amt>/g, '')
+  return (
+    <View className="gap-2.5">
+      {order.restrict_untrusted && (
+        <Text className="text-center text-xs text-muted">{t('detail.bar.restrict')}</Text>
+      )}
+      <TextField
+        placeholder={t('detail.bar.notePlaceholder')}
+        value={note}
+        onChangeText={onNote}
+        maxLength={500}
+        editable={!isSending}
+      />
+      <Button
+        label={isSending ? t('detail.bar.sending') : count ? join : t('detail.bar.pickQty')}
+        loading={isSending}
+        disabled={!count}
+        onPress={onJoin}
+      />
+      <ShippingNote />
+    </View>
+  )
+}
+
+function ShippingNote() {
+  const { t } = useTranslation('groupbuy')
+  return <Text className="text-center text-2xs text-muted">{t('detail.bar.noShipping')}</Text>
+}

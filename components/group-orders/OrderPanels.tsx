@@ -1,0 +1,103 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { PersonRow } from '@/components/core/PersonRow'
+import { Figures } from '@/components/group-orders/OrderSummary'
+import { stamp } from '@/lib/core/clock'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useLiveText } from '@/lib/core/liveText'
+import { eventText, useGroupOrderEvents } from '@/lib/group-orders/changeLog'
+import { joinRate, useAskOrganizer, useGroupOrderStats } from '@/lib/group-orders/organizer'
+import type { GroupOrderRecord } from '@/lib/group-orders/orders'
+
+/** What the organizer learns of the order's readers. */
+export function HostStats({ orderId }: { orderId: string }) {
+  const { t } = useTranslation('groupbuy')
+  const { data: stats } = useGroupOrderStats(orderId, true)
+  if (!stats) return null
+  return (
+    <View className="gap-2">
+      <Text className="text-sm font-semibold text-ink">{t('detail.host.title')}</Text>
+      <Figures
+        figures={[
+          [t('detail.host.viewers'), stats.viewers],
+          [t('detail.host.viewDays'), stats.view_days],
+          [t('detail.host.inquiries'), stats.inquiries],
+          [t('detail.host.conversion'), joinRate(stats)],
+        ]}
+      />
+      <Text className="text-xs text-muted">{t('detail.host.note')}</Text>
+    </View>
+  )
+}
+
+interface OrganizerProps {
+  order: GroupOrderRecord
+  isOwn: boolean
+}
+
+/** Who runs the order, and the way to ask them. */
+export function Organizer({ order, isOwn }: OrganizerProps) {
+  const { t } = useTranslation('groupbuy')
+  const push = useGuardedPush()
+  const ask = useAskOrganizer(order)
+  const { organizer_id: id } = order
+  // Null once the account is gone, whatever the generated type says.
+  const profile = order.profiles as GroupOrderRecord['profiles'] | null
+  return (
+    <View className="gap-3">
+      <Card className="">
+        <PersonRow
+          id={id ?? order.id}
+          profile={profile}
+          fallback={t('detail.organizer')}
+          subtitle={t('detail.organizer')}
+          onPress={id ? () => push({ pathname: '/user/[id]', params: { id } }) : undefined}
+        >
+          {profile?.founding_host && (
+            <Text className="mt-1 self-start rounded-full bg-accent/10 px-2 py-0.5 text-2xs font-semibold text-accent">
+              {t('detail.founding')}
+            </Text>
+          )}
+        </PersonRow>
+      </Card>
+      {!isOwn && id && (
+        <Button
+          variant="secondary"
+          icon="chatbubble-ellipses-outline"
+          label={t(ask.isPending ? 'detail.inquire.pending' : 'detail.inquire.action')}
+          disabled={ask.isPending}
+          onPress={() => ask.mutate()}
+        />
+      )}
+    </View>
+  )
+}
+
+/** What became of the order, for everybody who may see it. */
+export function ChangeLog({ orderId }: { orderId: string }) {
+  const { t } = useTranslation('groupbuy')
+  const { data: events } = useGroupOrderEvents(orderId)
+  const textOf = useLiveText(eventText)
+  if (!events?.length) return null
+  return (
+    <View className="gap-3">
+      <View className="gap-1">
+        <Text accessibilityRole="header" className="text-lg font-bold text-ink">
+          {t('detail.eventsTitle')}
+        </Text>
+        <Text className="text-sm text-muted">{t('detail.eventsNote')}</Text>
+      </View>
+      <Card className="gap-3 p-4">
+        {events.map((event) => (
+          <View key={event.id} className="gap-0.5">
+            <Text className="text-sm font-medium text-ink">{textOf(event, 'detail')}</Text>
+            <Text className="text-xs text-muted">{stamp(event.created_at, 'M/D HH:mm')}</Text>
+          </View>
+        ))}
+      </Card>
+    </View>
+  )
+}
