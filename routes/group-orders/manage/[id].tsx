@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ManageGroupOrder() {
-  return <ComingScreen title="groupbuy:manage.title" />
-}
+export { ManageGroupOrder as default } from '@/components/group-orders/ManageGroupOrder'

@@ -1,0 +1,165 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Field } from '@/components/core/Field'
+import { ListRow } from '@/components/core/ListRow'
+import { Sheet } from '@/components/core/Sheet'
+import { TextField } from '@/components/core/TextField'
+import { CloseTimePicker } from '@/components/market/CloseTimePicker'
+import { stamp, useNowUntil } from '@/lib/core/clock'
+import { useLiveText } from '@/lib/core/liveText'
+import type { useManageOrder } from '@/lib/group-orders/managing'
+import { isEffectivelyOpen, type GroupOrderRecord } from '@/lib/group-orders/orders'
+import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
+
+interface ManageBarProps {
+  order: GroupOrderRecord
+  manage: ReturnType<typeof useManageOrder>
+  onCancelled: () => void
+}
+
+/** What the organizer may do with the order as it stands. */
+export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
+  const { t } = useTranslation('groupbuy')
+  const now = useNowUntil(order.close_at)
+  const notice = useLiveText(moderatedNotice)
+  const [open, setOpen] = useState<'edit' | 'reopen' | null>(null)
+  const { close, cancel, reopen } = manage
+
+  if (isEffectivelyOpen(order, now)) {
+    return (
+      <View className="gap-1">
+        <View className="flex-row gap-3">
+          <Button
+            variant="secondary"
+            className="flex-1"
+            label={t('manage.bar.edit')}
+            // The sheet starts from what is stored, also right after another edit.
+            disabled={manage.edit.isPending}
+            onPress={() => setOpen('edit')}
+          />
+          <Button
+            className="flex-1"
+            label={t(close.isPending ? 'manage.bar.closing' : 'manage.bar.close')}
+            disabled={close.isPending}
+            onPress={manage.askToClose}
+          />
+        </View>
+        <Button
+          size="sm"
+          variant="dangerGhost"
+          label={t(cancel.isPending ? 'manage.bar.cancelling' : 'manage.bar.cancel')}
+          disabled={cancel.isPending}
+          onPress={() => manage.askToCancel(onCancelled)}
+        />
+        <EditSheet
+          visible={open === 'edit'}
+          order={order}
+          edit={manage.edit}
+          onClose={() => setOpen(null)}
+        />
+      </View>
+    )
+  }
+  if (!canSelfRestore(order)) {
+    return <Text className="py-2 text-center text-sm text-danger">{notice()}</Text>
+  }
+  return (
+    <>
+      <Button
+        label={t(reopen.isPending ? 'manage.bar.reopening' : 'manage.bar.reopen')}
+        disabled={reopen.isPending}
+        onPress={() => setOpen('reopen')}
+      />
+      <CloseTimePicker
+        visible={open === 'reopen'}
+        title={t('manage.reopenPickerTitle')}
+        onClose={() => setOpen(null)}
+        onConfirm={(closeAt) => reopen.mutate(closeAt, { onSuccess: () => setOpen(null) })}
+      />
+    </>
+  )
+}
+
+interface EditSheetProps {
+  visible: boolean
+  order: GroupOrderRecord
+  edit: ManageBarProps['manage']['edit']
+  onClose: () => void
+}
+
+function EditSheet({ visible, order, edit, onClose }: EditSheetProps) {
+  const { t } = useTranslation('groupbuy')
+  return (
+    <Sheet visible={visible} onClose={onClose} title={t('manage.edit.title')}>
+      <EditForm order={order} edit={edit} onClose={onClose} />
+    </Sheet>
+  )
+}
+
+/** Mounted at each opening, with the order as it is stored. */
+function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
+  const { t } = useTranslation(['groupbuy', 'common'])
+  const [description, setDescription] = useState(order.description ?? '')
+  const [expectedDelivery, setExpectedDelivery] = useState(order.expected_delivery ?? '')
+  const [closeAt, setCloseAt] = useState(() => new Date(order.close_at))
+  const [isPicking, setPicking] = useState(false)
+  return (
+    <View className="gap-5 px-5">
+      <Text className="text-sm text-muted">{t('manage.edit.note')}</Text>
+      <Field label={t('shared.closeTime')}>
+        <View className="overflow-hidden rounded-xl border border-line bg-muted/10">
+          <ListRow
+            title={stamp(closeAt.getTime(), 'YYYY-MM-DD HH:mm')}
+            right={
+              <Text className="text-sm font-semibold text-accent">{t('shared.select')}</Text>
+            }
+            onPress={() => setPicking(true)}
+          />
+        </View>
+      </Field>
+      <TextField
+        label={t('shared.delivery')}
+        placeholder={t('manage.edit.deliveryPlaceholder')}
+        value={expectedDelivery}
+        onChangeText={setExpectedDelivery}
+        maxLength={120}
+      />
+      <TextField
+        multiline
+        label={t('manage.edit.descLabel')}
+        placeholder={t('manage.edit.descPlaceholder')}
+        value={description}
+        onChangeText={setDescription}
+        maxLength={2000}
+      />
+      <View className="flex-row gap-3">
+        <Button
+          variant="secondary"
+          className="flex-1"
+          label={t('common:action.cancel')}
+          onPress={onClose}
+        />
+        <Button
+          className="flex-1"
+          label={t(edit.isPending ? 'common:action.saving' : 'shared.saveDone')}
+          loading={edit.isPending}
+          onPress={() =>
+            edit.mutate({ description, expectedDelivery, closeAt }, { onSuccess: onClose })
+          }
+        />
+      </View>
+      <CloseTimePicker
+        visible={isPicking}
+        initial={closeAt}
+        onClose={() => setPicking(false)}
+        onConfirm={(date) => {
+          setCloseAt(date)
+          setPicking(false)
+        }}
+      />
+    </View>
+  )
+}

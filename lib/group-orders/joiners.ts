@@ -1,0 +1,149 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useMutation, useQuery } from '@tanstack/react-query'
+
+import { showFailure } from '@/lib/core/alerts'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { supabase } from '@/lib/core/supabase'
+
+/** The most joins and changes that are shown. */
+const ROWS_MAX = 500
+
+const joinRows = (orderId: string, signal: AbortSignal) =>
+  supabase
+    .from('group_order_joins')
+    .select(
+      `id, joiner_id, qty, note, created_at,
+       profiles!group_order_joins_joiner_id_fkey(username, display_name, avatar_url),
+       group_order_join_items(item_id, qty, group_order_items(title, unit_price))`,
+    )
+    .eq('group_order_id', orderId)
+    .order('created_at')
+    .limit(ROWS_MAX)
+    .abortSignal(signal)
+
+export type Joiner = QueryData<ReturnType<typeof joinRows>>[number]
+
+/** Who joined an order, the first first; for its organizer. */
+export function useJoiners(orderId: string) {
+  return useQuery({
+    queryKey: ['group-order-joins', orderId],
+    queryFn: async ({ signal }) => (await joinRows(orderId, signal).throwOnError()).data,
+  })
+}
+
+const revisionRows = (orderId: string, signal: AbortSignal) =>
+  supabase
+    .from('group_order_join_revisions')
+    .select(
+      `id, before_qty, after_qty, before_items, after_items, created_at,
+       profiles!group_order_join_revisions_joiner_id_fkey(username, display_name)`,
+    )
+    .eq('group_order_id', orderId)
+    .order('created_at', { ascending: false })
+    .limit(ROWS_MAX)
+    .abortSignal(signal)
+
+type RevisionRow = QueryData<ReturnType<typeof revisionRows>>[number]
+
+/** A joiner's pieces of an item, as they were at a change. */
+export interface JoinPiece {
+  item_id: string
+  qty: number
+  title: string
+}
+
+export type JoinRevision = Omit<RevisionRow, 'before_items' | 'after_items'> & {
+  before_items: JoinPiece[] | null
+  after_items: JoinPiece[] | null
+}
+
+/** How joiners changed their minds, the newest change first; for the organizer. */
+export function useJoinRevisions(orderId: string) {
+  return useQuery({
+    queryKey: ['group-order-join-revisions', orderId],
+    queryFn: async ({ signal }) =>
+      (await revisionRows(orderId, signal).throwOnError()).data as unknown as JoinRevision[],
+  })
+}
+
+export type JoinChange = { item_id: string; title: string } & (
+  | { kind: 'changed'; beforeQty: number; afterQty: number }
+  | { kind: 'added'; afterQty: number }
+  | { kind: 'removed'; beforeQty: number }
+)
+
+/** What changed between two states of a join, by title. */
+export function diffJoinItems(
+  before: readonly JoinPiece[] | null,
+  after: readonly JoinPiece[] | null,
+): JoinChange[] {
+  if (!before || !after) return []
+  const old = new Map(before.map((piece) => [piece.item_id, piece]))
+  const now = new Map(after.map((piece) => [piece.item_id, piece]))
+  const changes: JoinChange[] = []
+  for (const [item_id, { title, qty }] of old) {
+    const next = now.get(item_id)
+    if (!next) changes.push({ item_id, title, kind: 'removed', beforeQty: qty })
+    else if (next.qty !== qty) {
+      const quantities = { beforeQty: qty, afterQty: next.qty }
+      changes.push({ item_id, title: next.title, kind: 'changed', ...quantities })
+    }
+  }
+  for (const [item_id, { title, qty }] of now) {
+    if (!old.has(item_id)) changes.push({ item_id, title, kind: 'added', afterQty: qty })
+  }
+  return changes.sort((a, b) => a.title.localeCompare(b.title))
+}
+
+const inviteesKey = (orderId: string) => ['group-order-invitees', orderId]
+
+/** Who may see and join a private order. */
+export function useInvitees(orderId: string) {
+  return useQuery({
+    queryKey: inviteesKey(orderId),
+    queryFn: async ({ signal }) => {
+      const { data } = await supabase
+        .from('group_order_invitees')
+        .select(
+          'user_id, profiles!group_order_invitees_user_id_fkey(username, display_name, avatar_url)',
+        )
+        .eq('group_order_id', orderId)
+        .order('created_at')
+        .abortSignal(signal)
+        .throwOnError()
+      return data
+    },
+  })
+}
+
+export function useInviting(orderId: string) {
+  const onSettled = () => queryClient.invalidateQueries({ queryKey: inviteesKey(orderId) })
+  const invite = useMutation({
+    mutationFn: async (userIds: readonly string[]) => {
+      if (!userIds.length) return
+      // Who is on the list already must not keep the others off it.
+      await supabase
+        .from('group_order_invitees')
+        .upsert(
+          userIds.map((user_id) => ({ group_order_id: orderId, user_id })),
+          { ignoreDuplicates: true },
+        )
+        .throwOnError()
+    },
+    onError: (error) => showFailure(i18n.t('groupbuy:manage.inviteFailTitle'), error),
+    onSettled,
+  })
+  const remove = useMutation({
+    mutationFn: async (user_id: string) => {
+      await supabase
+        .from('group_order_invitees')
+        .delete()
+        .match({ group_order_id: orderId, user_id })
+        .throwOnError()
+    },
+    onError: (error) => showFailure(i18n.t('groupbuy:manage.removeFailTitle'), error),
+    onSettled,
+  })
+  return { invite, remove }
+}

@@ -1,0 +1,60 @@
+import { useQuery } from '@tanstack/react-query'
+import { useTranslation } from 'react-i18next'
+
+import { useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import type { GroupOrderRecord } from '@/lib/group-orders/orders'
+import { useReview } from '@/lib/market/reviews'
+
+async function fetchOwnReviews(orderId: string, uid: string, signal: AbortSignal) {
+  const { data } = await supabase
+    .from('reviews')
+    .select('id, reviewee_id, rating, body')
+    .match({ group_order_id: orderId, reviewer_id: uid })
+    .abortSignal(signal)
+    .throwOnError()
+  return data
+}
+
+/** The organizer's reviews of those who joined, once the order is closed. */
+export function useJoinerReviews({ id, status }: Pick<GroupOrderRecord, 'id' | 'status'>) {
+  const { t } = useTranslation('groupbuy')
+  const { memberUid } = useGuestMode()
+  const queryKey = ['group-order-organizer-reviews', id, memberUid]
+  const { data: reviews } = useQuery({
+    queryKey,
+    queryFn: ({ signal }) => fetchOwnReviews(id, memberUid!, signal),
+    enabled: !!memberUid && status === 'closed',
+  })
+  const review = useReview({ group_order_id: id }, queryKey, {
+    failed: t('manage.reviewFailTitle'),
+    duplicate: t('manage.reviewDuplicate'),
+  })
+  return {
+    ...review,
+    /** Whether a joiner was reviewed; none while nobody may be, or before it is known. */
+    hasReviewed: (joinerId: string | null) =>
+      joinerId && reviews ? reviews.some((row) => row.reviewee_id === joinerId) : undefined,
+  }
+}
+
+/** The joiner's review of the organizer. */
+export function useOrganizerReview(
+  { id, status }: Pick<GroupOrderRecord, 'id' | 'status'>,
+  hasJoined: boolean,
+) {
+  const { t } = useTranslation('groupbuy')
+  const { memberUid } = useGuestMode()
+  const queryKey = ['group-order-my-review', id, memberUid]
+  const isReviewable = status === 'closed' && hasJoined
+  const { data } = useQuery({
+    queryKey,
+    queryFn: async ({ signal }) => (await fetchOwnReviews(id, memberUid!, signal))[0] ?? null,
+    enabled: !!memberUid && isReviewable,
+  })
+  const review = useReview({ group_order_id: id }, queryKey, {
+    failed: t('detail.review.failTitle'),
+    duplicate: t('detail.review.duplicate'),
+  })
+  return { ...review, isReviewable, written: data }
+}
