@@ -52,7 +52,7 @@ export function JoinerRow({ join, reviews }: JoinerRowProps) {
         size={36}
         right={
           <View className="items-end">
-            <Text className="font-display-medium text-base text-ink">
+            <Text className="text-base text-ink font-display-medium">
               {t('manage.qty', { count: join.qty })}
             </Text>
             <Text className="text-xs text-muted">{ntd(joinSubtotal(items))}</Text>

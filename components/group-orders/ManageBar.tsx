@@ -113,9 +113,7 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
         <View className="overflow-hidden rounded-xl border border-line bg-muted/10">
           <ListRow
             title={stamp(closeAt.getTime(), 'YYYY-MM-DD HH:mm')}
-            right={
-              <Text className="text-sm font-semibold text-accent">{t('shared.select')}</Text>
-            }
+            right={<Text className="text-sm font-semibold text-accent">{t('shared.select')}</Text>}
             onPress={() => setPicking(true)}
           />
         </View>

@@ -11,7 +11,11 @@ import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
 import type { useManageOrder } from '@/lib/group-orders/managing'
-import { formatCountdown, isEffectivelyOpen, type GroupOrderRecord } from '@/lib/group-orders/orders'
+import {
+  formatCountdown,
+  isEffectivelyOpen,
+  type GroupOrderRecord,
+} from '@/lib/group-orders/orders'
 
 interface ManageHeaderProps {
   order: GroupOrderRecord
@@ -51,7 +55,7 @@ export function ManageHeader({ order, manage }: ManageHeaderProps) {
                   {!!item.max_qty && t('manage.limitSuffix', { n: item.max_qty })}
                 </Text>
               </View>
-              <Text className="font-display-medium text-base text-ink">
+              <Text className="text-base text-ink font-display-medium">
                 {t('manage.qty', { count: item.taken_qty })}
               </Text>
             </View>

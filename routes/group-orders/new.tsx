@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function NewGroupOrder() {
-  return <ComingScreen title="groupbuy:shared.title" />
-}
+export { NewGroupOrder as default } from '@/components/group-orders/NewGroupOrder'

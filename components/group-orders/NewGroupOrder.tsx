@@ -1,0 +1,298 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { Field } from '@/components/core/Field'
+import { Icon } from '@/components/core/Icon'
+import { Page } from '@/components/core/Page'
+import { PhotoRow } from '@/components/core/PhotoRow'
+import { SubmitButton } from '@/components/core/SubmitButton'
+import { SwitchRow } from '@/components/core/SwitchRow'
+import { TextField } from '@/components/core/TextField'
+import { ItemFields } from '@/components/group-orders/ItemFields'
+import { TextImport } from '@/components/group-orders/TextImport'
+import { VisibilityField } from '@/components/group-orders/VisibilityField'
+import { CloseTimePicker } from '@/components/market/CloseTimePicker'
+import { confirmAction } from '@/lib/core/alerts'
+import { serverNow, stamp, useNow } from '@/lib/core/clock'
+import { PAYMENT_METHODS, SCALES } from '@/lib/core/constants'
+import { useFormDraft } from '@/lib/core/formDraft'
+import { usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { useLiveText } from '@/lib/core/liveText'
+import { paymentMethodLabel, scaleLabel } from '@/lib/core/optionLabels'
+import { useReplaceScreen } from '@/lib/core/replaceScreen'
+import { toast } from '@/lib/core/toast'
+import { useMayOpen, useOpenGroupOrder } from '@/lib/group-orders/opening'
+import {
+  isFormEmpty,
+  mapFormPhotos,
+  newItem,
+  OVERVIEW_PHOTOS_MAX,
+  startForm,
+  whatIsMissing,
+  withImport,
+  type FormItem,
+  type OrderForm,
+} from '@/lib/group-orders/orderForm'
+import { GROUP_ORDER_MAX_ITEMS } from '@/lib/group-orders/orders'
+
+/** Opens a group order, for members who may. */
+export function NewGroupOrder() {
+  const { t } = useTranslation('groupbuy')
+  const { data: mayOpen } = useMayOpen()
+  if (mayOpen !== false) return <OrderFormPage />
+  return (
+    <Page
+      title={t('shared.title')}
+      state={{ kind: 'locked', title: t('new.noAccess.title'), hint: t('new.noAccess.message') }}
+    />
+  )
+}
+
+function OrderFormPage() {
+  const { t } = useTranslation(['groupbuy', 'common'])
+  const now = useNow()
+  const missing = useLiveText(whatIsMissing)
+  const replaceScreen = useReplaceScreen()
+  const [form, setForm] = useState(() => startForm(serverNow()))
+  const [dialog, setDialog] = useState<'closeTime' | 'import' | null>(null)
+  const change = (changes: Partial<OrderForm>) => setForm((current) => ({ ...current, ...changes }))
+  const changeItem = (key: string, changes: Partial<FormItem>) =>
+    setForm((current) => ({
+      ...current,
+      items: current.items.map((item) => (item.key === key ? { ...item, ...changes } : item)),
+    }))
+
+  const draft = useFormDraft<OrderForm>('group_order', {
+    read: () => form,
+    apply: (data) => setForm(startForm(serverNow(), data)),
+    mapPhotos: mapFormPhotos,
+    texts: {
+      found: {
+        title: t('new.draft.foundTitle'),
+        body: t('new.draft.foundMessage'),
+        resume: t('new.draft.resume'),
+        discard: t('new.draft.discard'),
+      },
+      saved: t('new.draft.saved'),
+      photosLost: (count) => ({
+        title: t('new.draft.deadImagesTitle'),
+        body: t('new.draft.deadImagesMessage', { count }),
+      }),
+    },
+  })
+  const opening = useOpenGroupOrder({
+    beginSending: draft.beginSending,
+    leave: () => replaceScreen('market/index'),
+  })
+  const overview = usePhotoPicks({
+    max: OVERVIEW_PHOTOS_MAX,
+    current: () => form.descImages,
+    add: (photos) =>
+      setForm((current) => ({ ...current, descImages: [...current.descImages, ...photos] })),
+  })
+  const itemPhoto = usePhotoPicks<string>({
+    max: 1,
+    // A new photo takes the place of the old one.
+    current: (key) => (form.items.some((item) => item.key === key) ? [] : undefined),
+    add: ([image], key) => image && changeItem(key, { image }),
+  })
+  const picking = overview.picking || itemPhoto.picking
+  const isBusy = opening.isPending
+
+  const openImport = () => {
+    if (isFormEmpty(form)) return setDialog('import')
+    confirmAction({
+      title: t('new.importConfirm.title'),
+      message: t('new.importConfirm.message'),
+      confirmText: t('new.importConfirm.continue'),
+      onConfirm: () => setDialog('import'),
+    })
+  }
+  const submit = () => {
+    if (!overview.blockIfPicking() && !itemPhoto.blockIfPicking()) opening.open(form)
+  }
+  const save = () => {
+    if (!overview.blockIfPicking() && !itemPhoto.blockIfPicking()) draft.saveAndLeave()
+  }
+
+  return (
+    <Page title={t('shared.title')} className="gap-6 p-4">
+      <ImportCard disabled={isBusy} onPress={openImport} />
+      <TextField
+        label={t('new.titleLabel')}
+        placeholder={t('new.titlePlaceholder')}
+        value={form.title}
+        onChangeText={(title) => change({ title })}
+        maxLength={120}
+      />
+      <TextField
+        multiline
+        label={t('new.descLabel')}
+        placeholder={t('new.descPlaceholder')}
+        value={form.desc}
+        onChangeText={(desc) => change({ desc })}
+        maxLength={2000}
+      />
+      <Field label={t('new.descImagesLabel')} hint={t('new.descImagesNote')}>
+        <PhotoRow
+          photos={form.descImages}
+          max={OVERVIEW_PHOTOS_MAX}
+          disabled={isBusy}
+          picking={overview.picking}
+          onAdd={() => overview.pick()}
+          onRemove={(photo) =>
+            change({ descImages: form.descImages.filter(({ uri }) => uri !== photo.uri) })
+          }
+        />
+      </Field>
+      <VisibilityField form={form} onChange={change} />
+      <ChoiceChips
+        scrolls
+        clearable
+        label={t('new.scaleLabel')}
+        options={SCALES}
+        labelOf={scaleLabel}
+        value={form.orderScale as (typeof SCALES)[number] | null}
+        disabled={isBusy}
+        onChange={(orderScale) => change({ orderScale })}
+      />
+      <Field
+        label={t('new.itemsTitle', { n: form.items.length, max: GROUP_ORDER_MAX_ITEMS })}
+        hint={t('new.itemsNote')}
+      >
+        <View className="gap-3">
+          {form.items.map((item, index) => (
+            <ItemFields
+              key={item.key}
+              item={item}
+              number={index + 1}
+              disabled={isBusy}
+              onChange={(changes) => changeItem(item.key, changes)}
+              onPickPhoto={() => itemPhoto.pick(item.key)}
+              onRemove={
+                form.items.length > 1
+                  ? () => change({ items: form.items.filter(({ key }) => key !== item.key) })
+                  : undefined
+              }
+            />
+          ))}
+          {form.items.length < GROUP_ORDER_MAX_ITEMS && (
+            <Button
+              variant="secondary"
+              label={t('new.addItem')}
+              disabled={isBusy}
+              onPress={() => change({ items: [...form.items, newItem()] })}
+            />
+          )}
+        </View>
+      </Field>
+      <ManyChips
+        label={t('new.paymentLabel')}
+        options={PAYMENT_METHODS}
+        labelOf={paymentMethodLabel}
+        values={form.methods as (typeof PAYMENT_METHODS)[number][]}
+        onChange={(methods) => change({ methods })}
+      />
+      <TextField
+        accessibilityLabel={t('detail.spec.paymentNote')}
+        placeholder={t('new.paymentNotePlaceholder')}
+        value={form.payNote}
+        onChangeText={(payNote) => change({ payNote })}
+        maxLength={500}
+      />
+      <Field label={t('shared.closeTime')}>
+        <Pressable
+          accessibilityRole="button"
+          onPress={() => setDialog('closeTime')}
+          className="min-h-12 flex-row items-center justify-between rounded-xl border border-line bg-muted/10 px-3.5 active:opacity-70"
+        >
+          <Text className="text-base text-ink">{stamp(form.closeAtISO, 'M/D HH:mm')}</Text>
+          <Text className="text-sm font-semibold text-accent">{t('shared.select')}</Text>
+        </Pressable>
+      </Field>
+      <TextField
+        label={t('new.deliveryLabel')}
+        placeholder={t('new.deliveryPlaceholder')}
+        value={form.delivery}
+        onChangeText={(delivery) => change({ delivery })}
+        maxLength={120}
+      />
+      <TextField
+        label={t('new.totalMaxLabel')}
+        hint={t('new.totalMaxNote')}
+        placeholder={t('new.totalMaxPlaceholder')}
+        value={form.maxQty}
+        onChangeText={(maxQty) => change({ maxQty })}
+        keyboardType="number-pad"
+        maxLength={6}
+      />
+      <Field label={t('new.gateLabel')}>
+        <Card className="px-4 py-1">
+          <SwitchRow
+            label={t('shared.gateTitle')}
+            hint={t('new.gateDesc')}
+            value={form.restrictUntrusted}
+            onChange={(restrictUntrusted) => change({ restrictUntrusted })}
+          />
+        </Card>
+      </Field>
+      <Text className="text-xs leading-5 text-muted">{t('new.disclaimer')}</Text>
+      <SubmitButton
+        label={t('new.submit')}
+        busy={isBusy}
+        progress={opening.progress || t('new.progress.busy')}
+        picking={picking}
+        missing={missing(form, now)}
+        onPress={submit}
+      />
+      <Button
+        variant="ghost"
+        label={t('new.draft.save')}
+        disabled={isBusy || picking || draft.isSaving}
+        onPress={save}
+      />
+
+      <CloseTimePicker
+        visible={dialog === 'closeTime'}
+        initial={new Date(form.closeAtISO)}
+        onClose={() => setDialog(null)}
+        onConfirm={(date) => {
+          change({ closeAtISO: date.toISOString() })
+          setDialog(null)
+        }}
+      />
+      <TextImport
+        visible={dialog === 'import'}
+        onClose={() => setDialog(null)}
+        onApply={(read) => {
+          setForm((current) => withImport(current, read))
+          setDialog(null)
+          toast(t('new.importedToast', { count: read.items.length }), 'success')
+        }}
+      />
+    </Page>
+  )
+}
+
+function ImportCard({ disabled, onPress }: { disabled: boolean; onPress: () => void }) {
+  const { t } = useTranslation('groupbuy', { keyPrefix: 'new.import' })
+  return (
+    <Pressable
+      accessibilityRole="button"
+      disabled={disabled}
+      onPress={onPress}
+      className={`flex-row items-center gap-3 rounded-2xl border border-accent/30 bg-accent/10 p-4 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+    >
+      <Icon name="clipboard-outline" size={24} className="text-accent" />
+      <View className="min-w-0 flex-1 gap-0.5">
+        <Text className="text-base font-semibold text-ink">{t('title')}</Text>
+        <Text className="text-sm text-muted">{t('subtitle')}</Text>
+      </View>
+      <Text className="text-sm font-semibold text-accent">{t('paste')}</Text>
+    </Pressable>
+  )
+}
