@@ -11,7 +11,12 @@ import { Spinner } from '@/components/core/Spinner'
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { JoinedBar, JoinForm } from '@/components/group-orders/JoinBar'
 import { OrderItems } from '@/components/group-orders/OrderItems'
-import { ChangeLog, HostStats, Organizer } from '@/components/group-orders/OrderPanels'
+import {
+  ChangeLog,
+  HostStats,
+  Organizer,
+  OrganizerReview,
+} from '@/components/group-orders/OrderPanels'
 import { Figures, OrderSummary } from '@/components/group-orders/OrderSummary'
 import { SpecRows } from '@/components/market/SpecRows'
 import { TradeActions } from '@/components/market/TradeActions'
@@ -194,6 +199,7 @@ function Order({ order, refresh }: OrderProps) {
         </Text>
       )}
       <Organizer order={order} isOwn={isOwn} />
+      {!isOwn && <OrganizerReview order={order} hasJoined={!!join.data} />}
       <ChangeLog orderId={order.id} />
       <Text className="text-xs leading-5 text-muted">
         {t('detail.disclaimer')}

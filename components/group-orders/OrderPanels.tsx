@@ -5,12 +5,16 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { PersonRow } from '@/components/core/PersonRow'
 import { Figures } from '@/components/group-orders/OrderSummary'
+import { ReviewCard } from '@/components/market/ReviewCard'
+import { ReviewSubmitModal } from '@/components/market/ReviewSubmitModal'
 import { stamp } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
+import { personName } from '@/lib/core/people'
 import { eventText, useGroupOrderEvents } from '@/lib/group-orders/changeLog'
 import { joinRate, useAskOrganizer, useGroupOrderStats } from '@/lib/group-orders/organizer'
 import type { GroupOrderRecord } from '@/lib/group-orders/orders'
+import { useOrganizerReview } from '@/lib/group-orders/reviews'
 
 /** What the organizer learns of the order's readers. */
 export function HostStats({ orderId }: { orderId: string }) {
@@ -72,6 +76,34 @@ export function Organizer({ order, isOwn }: OrganizerProps) {
           onPress={() => ask.mutate()}
         />
       )}
+    </View>
+  )
+}
+
+/** A joiner's review of the organizer, once the order is closed. */
+export function OrganizerReview({ order, hasJoined }: { order: GroupOrderRecord; hasJoined: boolean }) {
+  const { t } = useTranslation('groupbuy')
+  const nameOf = useLiveText(personName)
+  const { open, dialog, written, isReviewable } = useOrganizerReview(order, hasJoined)
+  const { organizer_id: id } = order
+  // A review of an account that is gone reaches nobody.
+  if (!isReviewable || written === undefined || !id) return null
+  const name = nameOf(order.profiles, t('detail.organizer'))
+  return (
+    <View className="gap-3">
+      <Text accessibilityRole="header" className="text-lg font-bold text-ink">
+        {t('detail.review.title')}
+      </Text>
+      {written ? (
+        <ReviewCard label={t('detail.review.mine')} rating={written.rating} body={written.body} />
+      ) : (
+        <Button
+          variant="secondary"
+          label={t('detail.review.action', { name })}
+          onPress={() => open({ id, name })}
+        />
+      )}
+      <ReviewSubmitModal {...dialog} />
     </View>
   )
 }

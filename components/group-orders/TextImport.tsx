@@ -7,7 +7,7 @@ import { Sheet } from '@/components/core/Sheet'
 import { TextField } from '@/components/core/TextField'
 import { SpecRows } from '@/components/market/SpecRows'
 import { serverNow } from '@/lib/core/clock'
-import { INTL_LOCALE, toAppLocale } from '@/lib/core/language'
+import { intlLocaleOf } from '@/lib/core/i18n'
 import { ntd } from '@/lib/core/money'
 import { parseGroupOrderText, type ImportedGroupOrderDraft } from '@/lib/group-orders/textParser'
 
@@ -88,7 +88,7 @@ function ImportForm({ onClose, onApply }: Omit<TextImportProps, 'visible'>) {
 
 function Preview({ read }: { read: ImportedGroupOrderDraft }) {
   const { t, i18n } = useTranslation('groupbuy')
-  const locale = INTL_LOCALE[toAppLocale(i18n.language)]
+  const locale = intlLocaleOf(i18n.language)
   const closeAt = read.closeAtISO && new Date(read.closeAtISO).toLocaleString(locale)
   return (
     <View className="gap-3">

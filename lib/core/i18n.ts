@@ -20,6 +20,10 @@ export const INTL_LOCALE: Record<AppLocale, string> = {
   ja: 'ja-JP',
 }
 
+/** For `toLocaleString` and the like, in the language that the app speaks. */
+export const intlLocaleOf = (language: string): string =>
+  INTL_LOCALE[APP_LOCALES.find((known) => known === language) ?? FALLBACK_LOCALE]
+
 export const LOCALE_NATIVE_NAMES: Record<AppLocale, string> = {
   'zh-Hant': '繁體中文',
   en: 'English',
