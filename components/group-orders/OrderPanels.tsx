@@ -81,7 +81,13 @@ export function Organizer({ order, isOwn }: OrganizerProps) {
 }
 
 /** A joiner's review of the organizer, once the order is closed. */
-export function OrganizerReview({ order, hasJoined }: { order: GroupOrderRecord; hasJoined: boolean }) {
+export function OrganizerReview({
+  order,
+  hasJoined,
+}: {
+  order: GroupOrderRecord
+  hasJoined: boolean
+}) {
   const { t } = useTranslation('groupbuy')
   const nameOf = useLiveText(personName)
   const { open, dialog, written, isReviewable } = useOrganizerReview(order, hasJoined)

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function DealDetail() {
-  return <ComingScreen title="deal:title" />
-}
+export { DealDetail as default } from '@/components/market/DealDetail'

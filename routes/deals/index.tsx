@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function MyDeals() {
-  return <ComingScreen title="market:index.dealsTitle" />
-}
+export { MyDeals as default } from '@/components/market/MyDeals'

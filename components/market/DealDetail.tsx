@@ -1,0 +1,237 @@
+import { useLocalSearchParams, useNavigation } from 'expo-router'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { Page } from '@/components/core/Page'
+import { PersonRow } from '@/components/core/PersonRow'
+import { TextDialog } from '@/components/core/TextDialog'
+import { DealReviews } from '@/components/market/DealReviews'
+import { DealStatusPill } from '@/components/market/DealStatusPill'
+import { TradeRow } from '@/components/market/TradeRow'
+import { confirmAction } from '@/lib/core/alerts'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { listView } from '@/lib/core/lists/pagedList'
+import { useLiveText } from '@/lib/core/liveText'
+import { ntd, wholeNumber } from '@/lib/core/money'
+import { useGuestMode } from '@/lib/core/session'
+import {
+  dealActions,
+  listingDisplayName,
+  roleIn,
+  useAbandonmentReport,
+  useDeal,
+  useDealChat,
+  useDealStatus,
+  useSoldToOther,
+  type DealAction,
+  type DealRecord,
+  type DealRole,
+} from '@/lib/market/deals'
+
+/** One deal, for its buyer and its seller. */
+export function DealDetail() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const { t } = useTranslation('deal')
+  const { memberUid } = useGuestMode()
+  const query = useDeal(id)
+  const role = query.data && roleIn(query.data, memberUid)
+  if (query.data && role) return <Deal deal={query.data} role={role} refresh={query.refetch} />
+  return (
+    <Page
+      title={t('title')}
+      state={
+        listView(query) === 'loading'
+          ? 'loading'
+          : {
+              kind: 'failed',
+              title: t('loadFailed.title'),
+              hint: t('loadFailed.detailHint'),
+              retry: query.isError ? query.refetch : undefined,
+              isRetrying: query.isFetching,
+            }
+      }
+    />
+  )
+}
+
+interface DealProps {
+  deal: DealRecord
+  role: DealRole
+  refresh: () => Promise<unknown>
+}
+
+function Deal({ deal, role, refresh }: DealProps) {
+  const { t } = useTranslation('deal')
+  const moving = useDealStatus(deal)
+  const [isAgreeing, setAgreeing] = useState(false)
+  const actions = dealActions(deal.status, role)
+
+  const start = ({ to, label, needsPrice, destructive }: DealAction) => {
+    if (needsPrice) return setAgreeing(true)
+    confirmAction({
+      title: t(label),
+      message: t(destructive ? 'confirm.cancelMessage' : 'confirm.completeMessage'),
+      confirmText: t(destructive ? label : 'confirm.completeConfirm'),
+      destructive,
+      onConfirm: () => moving.mutate({ status: to }),
+    })
+  }
+  return (
+    <Page
+      title={t('title')}
+      onRefresh={refresh}
+      bar={
+        actions.length > 0 && (
+          <View className="flex-row gap-3">
+            {actions.map((action) => (
+              <Button
+                key={action.to}
+                className="flex-1"
+                variant={action.destructive ? 'dangerGhost' : 'primary'}
+                label={t(action.label)}
+                disabled={moving.isPending}
+                onPress={() => start(action)}
+              />
+            ))}
+          </View>
+        )
+      }
+    >
+      <View className="flex-row items-center justify-between gap-3">
+        <Text className="shrink text-base font-semibold text-ink">
+          {t(role === 'seller' ? 'detail.youAreSeller' : 'detail.youAreBuyer')}
+        </Text>
+        <DealStatusPill status={deal.status} />
+      </View>
+      <Listing deal={deal} />
+      {deal.listings?.status === 'sold' && deal.status !== 'completed' && (
+        <SoldNotice deal={deal} role={role} />
+      )}
+      <Counterparty deal={deal} role={role} />
+      {deal.status === 'completed' && <DealReviews deal={deal} role={role} />}
+      <Text className="text-xs leading-5 text-muted">
+        {t('detail.disclaimer')}
+        {deal.status === 'agreed' && t('detail.disclaimerAgreed')}
+      </Text>
+      <TextDialog
+        visible={isAgreeing}
+        title={t('priceModal.title')}
+        hint={t('priceModal.hint')}
+        placeholder={t('priceModal.placeholder')}
+        confirm={t('priceModal.confirm')}
+        initial={String(deal.listings?.price ?? '')}
+        keyboardType="number-pad"
+        // Left empty, the price stays open.
+        accepts={(text) => /^\d*$/.test(text)}
+        busy={moving.isPending}
+        onClose={() => setAgreeing(false)}
+        onSubmit={(text) =>
+          moving.mutate(
+            { status: 'agreed', agreed_price: wholeNumber(text) },
+            { onSettled: () => setAgreeing(false) },
+          )
+        }
+      />
+    </Page>
+  )
+}
+
+function Listing({ deal }: { deal: DealRecord }) {
+  const { t } = useTranslation('deal')
+  const push = useGuardedPush()
+  const nameOf = useLiveText(listingDisplayName)
+  const { listings: listing, listing_id: id } = deal
+  const price = deal.agreed_price ?? listing?.price
+  return (
+    <TradeRow
+      bucket="listing-images"
+      path={listing?.listing_images[0]?.storage_path}
+      title={nameOf(listing)}
+      onPress={id ? () => push({ pathname: '/listings/[id]', params: { id } }) : undefined}
+    >
+      <Text className="text-base text-ink font-display-medium">
+        {price === undefined ? 'NT$-' : ntd(price)}
+      </Text>
+      {deal.agreed_price !== null && (
+        <Text className="text-xs text-muted">{t('detail.agreedPrice')}</Text>
+      )}
+    </TradeRow>
+  )
+}
+
+function SoldNotice({ deal, role }: Omit<DealProps, 'refresh'>) {
+  const { t } = useTranslation('deal')
+  const mayComplete = role === 'seller' && deal.status === 'agreed'
+  const { data: isSoldToOther } = useSoldToOther(deal, mayComplete)
+  return (
+    <View className="gap-1 rounded-xl bg-danger/10 p-3">
+      <Text className="text-sm font-semibold text-danger">{t('detail.soldNotice')}</Text>
+      {mayComplete && (
+        <Text className="text-sm text-ink">
+          {t(isSoldToOther ? 'detail.soldByOtherDeal' : 'detail.soldBackfill')}
+        </Text>
+      )}
+    </View>
+  )
+}
+
+/** The other side, with the ways to talk to them and to report them. */
+function Counterparty({ deal, role }: Omit<DealProps, 'refresh'>) {
+  const { t } = useTranslation('deal')
+  const push = useGuardedPush()
+  const navigation = useNavigation()
+  const [isReporting, setReporting] = useState(false)
+  const report = useAbandonmentReport(deal.id)
+  const chat = useDealChat((id) => {
+    if (navigation.isFocused()) push({ pathname: '/messages/[id]', params: { id } })
+  })
+  const party = role === 'seller' ? deal.buyer : deal.seller
+  return (
+    <View className="gap-3">
+      <Card className="">
+        <PersonRow
+          id={party?.id ?? deal.id}
+          profile={party}
+          fallback={t('partyFallback')}
+          subtitle={t(role === 'seller' ? 'detail.buyer' : 'detail.seller')}
+          onPress={
+            party ? () => push({ pathname: '/user/[id]', params: { id: party.id } }) : undefined
+          }
+        />
+      </Card>
+      {party && deal.status !== 'cancelled' && (
+        <Button
+          variant="secondary"
+          icon="chatbubble-ellipses-outline"
+          label={t(chat.isPending ? 'detail.openingDm' : 'detail.openDm')}
+          disabled={chat.isPending}
+          onPress={() => chat.mutate(party.id)}
+        />
+      )}
+      {(deal.status === 'agreed' || deal.status === 'completed') && (
+        <Button
+          size="sm"
+          variant="dangerGhost"
+          icon="warning-outline"
+          label={t('detail.markAbandonLink')}
+          onPress={() => setReporting(true)}
+        />
+      )}
+      <TextDialog
+        multiline
+        visible={isReporting}
+        title={t('markModal.title')}
+        hint={t('markModal.hint')}
+        placeholder={t('markModal.placeholder')}
+        confirm={t(report.isPending ? 'markModal.marking' : 'markModal.confirm')}
+        maxLength={1000}
+        busy={report.isPending}
+        onClose={() => setReporting(false)}
+        onSubmit={(reason) => report.mutate(reason, { onSuccess: () => setReporting(false) })}
+      />
+    </View>
+  )
+}

@@ -1,0 +1,46 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useInfiniteQuery } from '@tanstack/react-query'
+
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+const PAGE_SIZE = 20
+const STATUSES = { active: ['open'], history: ['closed', 'cancelled'] }
+
+const ownOrders = (uid: string, statuses: string[]) =>
+  supabase
+    .from('group_orders')
+    .select(
+      'id, title, status, close_at, joiner_count, created_at, group_order_images(storage_path, sort_order)',
+    )
+    .eq('organizer_id', uid)
+    .in('status', statuses)
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .order('sort_order', { referencedTable: 'group_order_images' })
+    .limit(PAGE_SIZE)
+
+export type OwnOrder = QueryData<ReturnType<typeof ownOrders>>[number]
+
+/** The group orders that the member organizes. */
+export function useOwnOrders(when: keyof typeof STATUSES) {
+  const { memberUid } = useGuestMode()
+  const queryKey = ['my-group-orders', when, memberUid]
+  const query = useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
+    queryKey,
+    queryFn: async ({ pageParam, signal }) => {
+      let page = ownOrders(memberUid!, STATUSES[when])
+      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
+      const { data } = await page.abortSignal(signal).throwOnError()
+      return data
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    select: ({ pages }) => pages.flat(),
+    enabled: !!memberUid,
+  })
+  return { query, queryKey }
+}

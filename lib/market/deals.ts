@@ -1,0 +1,238 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
+import { Alert } from 'react-native'
+
+import { isBlocked, openDm } from '@/lib/chat/directMessages'
+import { showFailure } from '@/lib/core/alerts'
+import { AnalyticsEvents, track } from '@/lib/core/analytics'
+import { rawErrorMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
+import { isDuplicate } from '@/lib/core/refusals'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+export const DEAL_STATUSES = ['inquiry', 'agreed', 'completed', 'cancelled'] as const
+export type DealStatus = (typeof DEAL_STATUSES)[number]
+export type DealRole = 'seller' | 'buyer'
+
+/** While drawing: `useLiveText`. */
+export const dealStatusLabel = (status: string): string =>
+  DEAL_STATUSES.some((known) => known === status)
+    ? i18n.t(`deal:status.${status as DealStatus}`)
+    : ''
+
+/** The badge grows stronger as a deal advances, and greys out when it is cancelled. */
+export const DEAL_STATUS_PILL: Record<string, { pill: string; text: string }> = {
+  inquiry: { pill: 'bg-accent/10', text: 'text-accent' },
+  agreed: { pill: 'bg-accent/20', text: 'text-accent' },
+  completed: { pill: 'bg-accent', text: 'text-white' },
+  cancelled: { pill: 'bg-line', text: 'text-muted' },
+}
+
+export interface DealAction {
+  to: DealStatus
+  /** Within the texts of deals. */
+  label: `action.${'markAgreed' | 'declineInquiry' | 'cancelInquiry' | 'markCompleted' | 'cancelDeal'}`
+  /** Asks for the agreed price first. */
+  needsPrice?: true
+  /** Ends the deal without a trade. */
+  destructive?: true
+}
+
+/** What each side may do next, the main step first. */
+export function dealActions(status: string, role: DealRole): DealAction[] {
+  const cancel = (label: DealAction['label']): DealAction => ({
+    to: 'cancelled',
+    label,
+    destructive: true,
+  })
+  if (status === 'inquiry') {
+    return role === 'seller'
+      ? [
+          { to: 'agreed', label: 'action.markAgreed', needsPrice: true },
+          cancel('action.declineInquiry'),
+        ]
+      : [cancel('action.cancelInquiry')]
+  }
+  if (status !== 'agreed') return []
+  const completing: DealAction = { to: 'completed', label: 'action.markCompleted' }
+  return [...(role === 'seller' ? [completing] : []), cancel('action.cancelDeal')]
+}
+
+const DEAL = `
+  id, listing_id, buyer_id, seller_id, status, agreed_price, updated_at,
+  listings(id, price, status, custom_name, catalog_items(name, brand),
+    listing_images(storage_path, sort_order)),
+  buyer:profiles!deals_buyer_id_fkey(id, username, display_name, avatar_url),
+  seller:profiles!deals_seller_id_fkey(id, username, display_name, avatar_url)
+` as const
+
+const dealRows = () =>
+  supabase
+    .from('deals')
+    .select(DEAL)
+    .order('sort_order', { referencedTable: 'listings.listing_images' })
+
+type DealRow = QueryData<ReturnType<typeof dealRows>>[number]
+type Party = DealRow['buyer']
+
+/** A talk about one listing. Listing and members are null once they are gone. */
+export type DealRecord = Omit<DealRow, 'listings' | 'buyer' | 'seller'> & {
+  listings: DealRow['listings'] | null
+  buyer: Party | null
+  seller: Party | null
+}
+
+/** What a deal's listing is called. While drawing: `useLiveText`. */
+export function listingDisplayName(
+  listing: Pick<DealRow['listings'], 'custom_name' | 'catalog_items'> | null,
+): string {
+  if (!listing) return i18n.t('listing:name.gone')
+  return listing.catalog_items?.name ?? listing.custom_name ?? i18n.t('listing:name.catalogRemoved')
+}
+
+export const roleIn = (
+  deal: Pick<DealRecord, 'seller_id' | 'buyer_id'>,
+  uid: string | undefined,
+): DealRole | null =>
+  !uid ? null : deal.seller_id === uid ? 'seller' : deal.buyer_id === uid ? 'buyer' : null
+
+const dealKey = (id: string) => ['deal', id]
+export const dealReviewsKey = (id: string) => ['deal-reviews', id]
+
+export function useDeal(id: string) {
+  return useQuery({
+    queryKey: dealKey(id),
+    queryFn: async ({ signal }) => {
+      const { data } = await dealRows().eq('id', id).abortSignal(signal).single().throwOnError()
+      return data as DealRecord
+    },
+  })
+}
+
+/** Both sides' reviews of a completed deal. */
+export function useDealReviews(id: string, enabled: boolean) {
+  return useQuery({
+    queryKey: dealReviewsKey(id),
+    queryFn: async ({ signal }) => {
+      const { data } = await supabase
+        .from('reviews')
+        .select('id, reviewer_id, rating, body')
+        .eq('deal_id', id)
+        .abortSignal(signal)
+        .throwOnError()
+      return data
+    },
+    enabled,
+  })
+}
+
+/** Whether a sold listing went to somebody else. */
+export function useSoldToOther(deal: DealRecord, enabled: boolean) {
+  return useQuery({
+    queryKey: ['deal-other-completed', deal.id, deal.listing_id],
+    queryFn: async ({ signal }) => {
+      const { data } = await supabase
+        .from('deals')
+        .select('id')
+        .eq('listing_id', deal.listing_id!)
+        .eq('status', 'completed')
+        .neq('id', deal.id)
+        .limit(1)
+        .abortSignal(signal)
+        .throwOnError()
+      return data.length > 0
+    },
+    enabled: enabled && !!deal.listing_id,
+  })
+}
+
+const says = (pattern: RegExp) => (error: unknown) => pattern.test(rawErrorMessage(error))
+
+/** Moves a deal on; refused or not, it is read again, with all that shows it. */
+export function useDealStatus(deal: DealRecord) {
+  return useMutation({
+    mutationFn: async (change: { status: DealStatus; agreed_price?: number | null }) => {
+      await supabase.from('deals').update(change).eq('id', deal.id).throwOnError()
+    },
+    onSuccess: (_, { status }) => {
+      if (status !== 'completed') return
+      track(AnalyticsEvents.dealCompleted, { deal_id: deal.id, agreed_price: deal.agreed_price })
+    },
+    onError: (error) =>
+      showFailure(i18n.t('deal:alert.opFailed'), error, [
+        [
+          says(/listing already sold|deals_one_completed_per_listing/i),
+          i18n.t('deal:alert.listingSold'),
+        ],
+        [says(/only the seller/i), i18n.t('deal:alert.onlySeller')],
+        [says(/finalized/i), i18n.t('deal:alert.finalized')],
+      ]),
+    onSettled: () =>
+      Promise.all(
+        [dealKey(deal.id), ['my-deals'], ['listing', deal.listing_id], ['my-listings']].map(
+          (queryKey) => queryClient.invalidateQueries({ queryKey }),
+        ),
+      ),
+  })
+}
+
+/** Opens the conversation with the other side. */
+export function useDealChat(onOpened: (conversationId: string) => void) {
+  return useMutation({
+    mutationFn: openDm,
+    onSuccess: onOpened,
+    onError: (error) =>
+      showFailure(i18n.t('deal:alert.dmFailed'), error, [
+        [isBlocked, i18n.t('deal:alert.blocked')],
+      ]),
+  })
+}
+
+/** Reports that the other side backed out; the moderators look into it. */
+export function useAbandonmentReport(dealId: string) {
+  const { memberUid } = useGuestMode()
+  return useMutation({
+    mutationFn: async (reason: string) => {
+      requireMember(memberUid)
+      await supabase.rpc('mark_abandonment', { p_deal_id: dealId, p_reason: reason }).throwOnError()
+    },
+    onSuccess: () =>
+      Alert.alert(i18n.t('deal:alert.markSentTitle'), i18n.t('deal:alert.markSentBody')),
+    onError: (error) =>
+      showFailure(i18n.t('deal:alert.markFailed'), error, [
+        [isDuplicate, i18n.t('deal:alert.markDup')],
+      ]),
+  })
+}
+
+const PAGE_SIZE = 20
+
+/** The member's deals of one side, the last changed first. */
+export function useMyDeals(role: DealRole) {
+  const { memberUid } = useGuestMode()
+  const column = `${role}_id` as const
+  const queryKey = ['my-deals', column, memberUid]
+  const query = useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
+    queryKey,
+    queryFn: async ({ pageParam, signal }) => {
+      let page = dealRows()
+        .eq(column, memberUid!)
+        .order('updated_at', { ascending: false })
+        .order('id', { ascending: false })
+        .limit(PAGE_SIZE)
+      if (pageParam) page = page.or(rowsAfter(pageParam, 'updated_at', 'id', 'lt'))
+      const { data } = await page.abortSignal(signal).throwOnError()
+      return data as DealRecord[]
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'updated_at', 'id'),
+    select: ({ pages }) => pages.flat(),
+    enabled: !!memberUid,
+  })
+  return { query, queryKey }
+}
