@@ -88,7 +88,7 @@ export type DealRecord = Omit<DealRow, 'listings' | 'buyer' | 'seller'> & {
 
 /** What a deal's listing is called. While drawing: `useLiveText`. */
 export function listingDisplayName(
-  listing: Pick<DealRow['listings'], 'custom_name' | 'catalog_items'> | null,
+  listing: Pick<NonNullable<DealRow['listings']>, 'custom_name' | 'catalog_items'> | null,
 ): string {
   if (!listing) return i18n.t('listing:name.gone')
   return listing.catalog_items?.name ?? listing.custom_name ?? i18n.t('listing:name.catalogRemoved')
