@@ -16,7 +16,6 @@ interface OrderEdit {
 export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
   /** The buttons stay off until the new state shows. */
   const onSettled = () => refreshGroupOrder(id)
-  const failWith = (title: string) => (error: unknown) => showFailure(title, error)
   const tell = (step: 'closeDone' | 'cancelDone' | 'reopenDone') =>
     Alert.alert(i18n.t(`groupbuy:manage.${step}.title`), i18n.t(`groupbuy:manage.${step}.message`))
 
@@ -31,7 +30,7 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
         })
         .throwOnError()
     },
-    onError: failWith(i18n.t('groupbuy:manage.updateFailTitle')),
+    onError: (error) => showFailure(i18n.t('groupbuy:manage.updateFailTitle'), error),
     onSettled,
   })
   const close = useMutation({
@@ -39,7 +38,7 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
       await supabase.rpc('close_group_order', { p_order: id }).throwOnError()
     },
     onSuccess: () => tell('closeDone'),
-    onError: failWith(i18n.t('groupbuy:manage.closeDone.failTitle')),
+    onError: (error) => showFailure(i18n.t('groupbuy:manage.closeDone.failTitle'), error),
     onSettled,
   })
   const cancel = useMutation({
@@ -47,7 +46,7 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
       await supabase.rpc('cancel_group_order', { p_order: id }).throwOnError()
     },
     onSuccess: () => tell('cancelDone'),
-    onError: failWith(i18n.t('groupbuy:manage.cancelDone.failTitle')),
+    onError: (error) => showFailure(i18n.t('groupbuy:manage.cancelDone.failTitle'), error),
     onSettled,
   })
   const reopen = useMutation({
@@ -57,7 +56,7 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
         .throwOnError()
     },
     onSuccess: () => tell('reopenDone'),
-    onError: failWith(i18n.t('groupbuy:manage.reopenDone.failTitle')),
+    onError: (error) => showFailure(i18n.t('groupbuy:manage.reopenDone.failTitle'), error),
     onSettled,
   })
   const switchGate = useMutation({
@@ -70,7 +69,7 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
         })
         .throwOnError()
     },
-    onError: failWith(i18n.t('groupbuy:manage.updateFailTitle')),
+    onError: (error) => showFailure(i18n.t('groupbuy:manage.updateFailTitle'), error),
     onSettled,
   })
 
