@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native'
 
@@ -48,7 +49,7 @@ export function SyncPanel({ panel, view, host, onClose }: SyncPanelProps) {
           </Text>
         )}
         {view.canRefreshPreview && (
-          <ListRow
+          <Action
             icon="cloud-download-outline"
             title={t('cabinetLab.sync.refreshPreview')}
             disabled={status === 'preview_loading'}
@@ -56,7 +57,7 @@ export function SyncPanel({ panel, view, host, onClose }: SyncPanelProps) {
           />
         )}
         {view.canRefreshPreview && (status === 'preview_cloud' || status === 'preview_empty') && (
-          <ListRow
+          <Action
             icon="phone-portrait-outline"
             title={t('cabinetLab.sync.showLocalPreview')}
             onPress={() => void host.showLocalPreview()}
@@ -65,7 +66,7 @@ export function SyncPanel({ panel, view, host, onClose }: SyncPanelProps) {
         {panel.isWritable && (
           <>
             {host.legacyAvailable && (
-              <ListRow
+              <Action
                 icon="copy-outline"
                 title={t('cabinetLab.sync.claim')}
                 disabled={host.claiming}
@@ -73,27 +74,27 @@ export function SyncPanel({ panel, view, host, onClose }: SyncPanelProps) {
               />
             )}
             {status === 'conflict' && (
-              <ListRow
+              <Action
                 icon="cloud-outline"
                 title={t('cabinetLab.sync.useCloud')}
                 onPress={() => void host.useCloud()}
               />
             )}
             {(status === 'conflict' || status === 'invalid_cloud') && (
-              <ListRow
+              <Action
                 icon="phone-portrait-outline"
                 title={t('cabinetLab.sync.keepLocal')}
                 onPress={() => void host.keepLocal()}
               />
             )}
             {view.hasRecovery && (
-              <ListRow
+              <Action
                 icon="time-outline"
                 title={t('cabinetLab.sync.recover')}
                 onPress={() => void host.recover()}
               />
             )}
-            <ListRow
+            <Action
               icon="trash-outline"
               title={t('cabinetLab.sync.clear')}
               destructive
@@ -105,3 +106,11 @@ export function SyncPanel({ panel, view, host, onClose }: SyncPanelProps) {
     </View>
   )
 }
+
+type ActionProps = Pick<
+  ComponentProps<typeof ListRow>,
+  'icon' | 'title' | 'onPress' | 'disabled' | 'destructive'
+>
+
+/** Does something here: no arrow leads away from it. */
+const Action = (props: ActionProps) => <ListRow {...props} right={false} />

@@ -194,19 +194,19 @@ export class RoomView {
     // Far enough that the room fits into the narrower side of the picture.
     const upright = radians(this.camera.fov / 2)
     const across = Math.atan(Math.tan(upright) * this.camera.aspect)
-    const distance = (Math.hypot(xR - xL, height, z1) * 0.46) / Math.sin(Math.min(upright, across))
+    const reach = Math.hypot(xR - xL, height, z1) * (this.camera.aspect < 1 ? 0.54 : 0.46)
+    const distance = reach / Math.sin(Math.min(upright, across))
     this.controls.target.copy(middle)
     this.controls.maxDistance = distance * 1.6
     this.camera.position.copy(middle).add(new Vector3(0.62, 0.62, 1).setLength(distance))
     this.sun.position.set(middle.x + 2, height + 4, middle.z + 3)
     this.sun.target.position.copy(middle)
     this.scene.add(this.sun.target)
-    const reach = size * 0.9
     Object.assign(this.sun.shadow.camera, {
-      left: -reach,
-      right: reach,
-      top: reach,
-      bottom: -reach,
+      left: -size,
+      right: size,
+      top: size,
+      bottom: -size,
     })
     this.sun.shadow.camera.updateProjectionMatrix()
     this.controls.update()
