@@ -103,7 +103,8 @@ canvas.addEventListener(
       (cabinet ?? furniture) !== undefined &&
       cabinet === selected.cabinet &&
       furniture === selected.furniture &&
-      part === selected.part
+      // A cabinet is dragged with all that is in it.
+      (selected.part === undefined || part === selected.part)
     press = { x: event.clientX, y: event.clientY, isDrag: isSelected, isSelected, moved: false }
     view.controls.enabled = !isSelected
   },
