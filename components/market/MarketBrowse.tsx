@@ -7,6 +7,7 @@ import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Page } from '@/components/core/Page'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
+import { AuctionsPane } from '@/components/market/AuctionsPane'
 import { ListingsPane } from '@/components/market/ListingsPane'
 import type { MarketPaneProps } from '@/components/market/MarketFilter'
 import { useGuestMode } from '@/lib/core/session'
@@ -14,7 +15,7 @@ import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** What there is to browse, in the order of the tabs. */
 const PANES = {
-  auctions: null,
+  auctions: AuctionsPane,
   listings: ListingsPane,
   group_orders: null,
 } as const satisfies Record<string, ComponentType<MarketPaneProps> | null>

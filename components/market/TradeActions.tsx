@@ -1,12 +1,31 @@
 import { useTranslation } from 'react-i18next'
 
+import { Button } from '@/components/core/Button'
 import { IconButton } from '@/components/core/IconButton'
 import { showAlertActions } from '@/lib/core/alerts'
 import { shareExternalUrl } from '@/lib/core/shareLinks'
 
+/** A link, and what is sent with it. */
+export interface TradeShare {
+  text: string
+  link: string
+}
+
+// Who closes the share sheet needs no message, and nothing else can be told from it.
+const openShareSheet = ({ text, link }: TradeShare) =>
+  void shareExternalUrl(text, link).catch(() => {})
+
+/** In the bar of what the member offers or looks for. */
+export function ShareButton({ share }: { share: TradeShare }) {
+  const { t } = useTranslation('common')
+  return (
+    <Button variant="secondary" label={t('action.share')} onPress={() => openShareSheet(share)} />
+  )
+}
+
 interface TradeActionsProps {
-  /** What is sent with the link; none where only some may see it. */
-  share?: { text: string; link: string } | null
+  /** None where only some may see it. */
+  share?: TradeShare | null
   /** Not for who offers it. */
   report?: {
     title: string
@@ -27,8 +46,7 @@ export function TradeActions({ share, report }: TradeActionsProps) {
         <IconButton
           icon="share-outline"
           label={t('action.share')}
-          // Who closes the share sheet needs no message, and nothing else can be told from it.
-          onPress={() => void shareExternalUrl(share.text, share.link).catch(() => {})}
+          onPress={() => openShareSheet(share)}
         />
       )}
       {report && (

@@ -22,13 +22,14 @@ type Card = { body: string } & (
 
 /**
  * Writes a card into a conversation as the member who asked for it. With `once`, a card of the same
- * thing that this member sent there before is enough.
+ * thing that this member sent there before is enough; with `orPlain`, it goes without its card when
+ * the backend doesn't take that.
  */
 export async function sendCard(
   conversationId: string,
   memberUid: string | undefined,
   card: Card,
-  { once = false } = {},
+  { once = false, orPlain = false } = {},
 ): Promise<void> {
   const uid = requireMember(memberUid)
   const { body, ...subject } = card
@@ -41,14 +42,17 @@ export async function sendCard(
       .throwOnError()
     if (data.length) return
   }
-  const { error } = await supabase.from('chat_messages').insert({
+  const message = {
     conversation_id: conversationId,
     sender_id: uid,
     // The phone may repeat the call by itself when the line drops.
     send_key: Crypto.randomUUID(),
     body,
-    ...subject,
-  })
+  }
+  let { error } = await supabase.from('chat_messages').insert({ ...message, ...subject })
+  if (error && !isDuplicate(error) && orPlain) {
+    ;({ error } = await supabase.from('chat_messages').insert(message))
+  }
   if (error && !isDuplicate(error)) throw error
   void queryClient.invalidateQueries({ queryKey: ['inbox'] })
   void queryClient.invalidateQueries({ queryKey: ['chat', conversationId] })

@@ -58,7 +58,22 @@ export const useReviewsSummary = (memberId: string) =>
     },
   })
 
-type Trade = { deal_id: string } | { group_order_id: string } | { auction_id: string }
+export type Trade = { deal_id: string } | { group_order_id: string } | { auction_id: string }
+
+/** What the sides of a finished trade said of each other. */
+export const useTradeReviews = (trade: Trade, queryKey: QueryKey) =>
+  useQuery({
+    queryKey,
+    queryFn: async ({ signal }) => {
+      const { data } = await supabase
+        .from('reviews')
+        .select('id, reviewer_id, reviewee_id, rating, body, created_at')
+        .match(trade)
+        .abortSignal(signal)
+        .throwOnError()
+      return data
+    },
+  })
 
 interface Reviewee {
   id: string

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function AuctionDetail() {
-  return <ComingScreen title="auction:title" />
-}
+export { AuctionPage as default } from '@/components/market/AuctionPage'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function MyBids() {
-  return <ComingScreen title="auction:myBids.title" />
-}
+export { MyBids as default } from '@/components/market/MyBids'

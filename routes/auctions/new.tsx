@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function NewAuction() {
-  return <ComingScreen title="auction:create.title" />
-}
+export { NewAuction as default } from '@/components/market/NewAuction'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function WantedDetail() {
-  return <ComingScreen title="wanted:title" />
-}
+export { WantedPage as default } from '@/components/market/WantedPage'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function WantedBoard() {
-  return <ComingScreen title="wanted:board.title" />
-}
+export { WantedBoard as default } from '@/components/market/WantedBoard'

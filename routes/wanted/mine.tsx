@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function MyWanted() {
-  return <ComingScreen title="wanted:mine.title" />
-}
+export { MyWanted as default } from '@/components/market/MyWanted'

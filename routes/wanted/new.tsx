@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function NewWanted() {
-  return <ComingScreen title="wanted:create.title" />
-}
+export { NewWanted as default } from '@/components/market/NewWanted'

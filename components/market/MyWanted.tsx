@@ -1,0 +1,85 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { EmptyState } from '@/components/core/EmptyState'
+import { PagedList } from '@/components/core/lists/PagedList'
+import { Page } from '@/components/core/Page'
+import { TradeRow } from '@/components/market/TradeRow'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useLiveText } from '@/lib/core/liveText'
+import { ntd } from '@/lib/core/money'
+import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
+import {
+  useDeleteWanted,
+  useOwnWanted,
+  useWantedStatus,
+  WANTED_STATUSES,
+  wantedStatusLabel,
+  type OwnWanted,
+} from '@/lib/market/wanted'
+
+/** The screen of what the member looks for, and no longer does. */
+export function MyWanted() {
+  const { t } = useTranslation('wanted')
+  const push = useGuardedPush()
+  const statusName = useLiveText(wantedStatusLabel)
+  const notice = useLiveText(moderatedNotice)
+  const { mutate: changeStatus, isPending: isChanging } = useWantedStatus()
+  const { confirmDelete, isDeleting } = useDeleteWanted()
+
+  const renderRow = (post: OwnWanted) => (
+    <TradeRow
+      bucket="wanted-images"
+      path={post.image_path}
+      title={post.title}
+      onPress={() => push({ pathname: '/wanted/[id]', params: { id: post.id } })}
+      footer={
+        <View className="flex-row flex-wrap items-center gap-2">
+          {canSelfRestore(post) ? (
+            WANTED_STATUSES.filter((status) => status !== post.status).map((status) => (
+              <Button
+                key={status}
+                size="sm"
+                variant="secondary"
+                label={t('mine.changeTo', { status: statusName(status) })}
+                disabled={isChanging}
+                onPress={() => changeStatus({ id: post.id, status })}
+              />
+            ))
+          ) : (
+            <Text className="shrink text-sm text-danger">{notice()}</Text>
+          )}
+          <Button
+            size="sm"
+            variant="dangerGhost"
+            label={t('mine.delete')}
+            disabled={isDeleting}
+            onPress={() => confirmDelete(post)}
+          />
+        </View>
+      }
+    >
+      {!!post.catalog_items?.name && (
+        <Text numberOfLines={1} className="text-sm text-muted">
+          {t('catalogLine', { name: post.catalog_items.name })}
+        </Text>
+      )}
+      <Text className="text-sm text-muted">
+        {post.budget !== null && t('mine.budgetDot', { amount: ntd(post.budget) })}
+        {t('mine.statusLine', { status: statusName(post.status) })}
+      </Text>
+    </TradeRow>
+  )
+  return (
+    <Page still title={t('mine.title')}>
+      <PagedList
+        {...useOwnWanted()}
+        renderItem={({ item }) => renderRow(item)}
+        empty={<EmptyState title={t('mine.emptyTitle')} hint={t('mine.emptyHint')} />}
+        failed={{ title: t('loadFailed'), hint: t('board.loadFailedHint') }}
+        retryMore={t('mine.loadMoreFailed')}
+      />
+    </Page>
+  )
+}

@@ -1,0 +1,124 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { CatalogLink } from '@/components/core/CatalogLink'
+import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { Field } from '@/components/core/Field'
+import { Page } from '@/components/core/Page'
+import { PhotoRow } from '@/components/core/PhotoRow'
+import { PriceField } from '@/components/core/PriceField'
+import { SegmentedControl } from '@/components/core/SegmentedControl'
+import { SubmitButton } from '@/components/core/SubmitButton'
+import { SwitchRow } from '@/components/core/SwitchRow'
+import { TextField } from '@/components/core/TextField'
+import { PAYMENT_METHODS, TW_COUNTIES } from '@/lib/core/constants'
+import { pickPhoto } from '@/lib/core/images/photoPicks'
+import { useLiveText } from '@/lib/core/liveText'
+import { countyLabel, paymentMethodLabel } from '@/lib/core/optionLabels'
+import {
+  canMeet,
+  EMPTY_WANTED,
+  missingInWanted,
+  useNewWanted,
+  type WantedForm,
+} from '@/lib/market/newWanted'
+
+const CONDITIONS = ['any', 'new', 'used'] as const
+
+/** The form in which a member tells what they look for. */
+export function NewWanted() {
+  const { t } = useTranslation('wanted')
+  const missing = useLiveText(missingInWanted)
+  const { mutate: submit, isPending } = useNewWanted()
+  const [form, setForm] = useState(EMPTY_WANTED)
+  const change = (changes: Partial<WantedForm>) =>
+    setForm((current) => ({ ...current, ...changes }))
+
+  async function addPhoto() {
+    const permission = { title: t('create.permissionTitle'), body: t('create.permissionBody') }
+    const photo = await pickPhoto({ permission })
+    if (photo) change({ photo })
+  }
+  return (
+    <Page title={t('create.title')}>
+      <TextField
+        label={t('create.name')}
+        placeholder={t('create.namePlaceholder')}
+        value={form.title}
+        onChangeText={(title) => change({ title })}
+        maxLength={120}
+      />
+      <CatalogLink
+        label={t('create.catalog')}
+        placeholder={t('create.catalogPick')}
+        choose={t('create.choose')}
+        clear={t('create.clear')}
+        item={form.product}
+        onChange={(product) => change({ product })}
+      />
+      <View>
+        <PriceField
+          label={t('create.budget')}
+          placeholder={t('create.budgetPlaceholder')}
+          value={form.budget}
+          onChangeText={(budget) => change({ budget })}
+        />
+        <SwitchRow
+          label={t('create.negotiable')}
+          value={form.negotiable}
+          onChange={(negotiable) => change({ negotiable })}
+        />
+      </View>
+      <Field label={t('create.condition')}>
+        <SegmentedControl
+          options={CONDITIONS.map((value) => ({ value, label: t(`condition.${value}`) }))}
+          value={form.condition ?? 'any'}
+          onChange={(condition) => change({ condition: condition === 'any' ? null : condition })}
+        />
+      </Field>
+      <ManyChips<string>
+        label={t('create.methods')}
+        options={PAYMENT_METHODS}
+        labelOf={paymentMethodLabel}
+        values={form.methods}
+        onChange={(methods) => change({ methods })}
+      />
+      {canMeet(form) && (
+        <ChoiceChips<string>
+          clearable
+          label={t('create.area')}
+          options={TW_COUNTIES}
+          labelOf={countyLabel}
+          value={form.area}
+          onChange={(area) => change({ area })}
+        />
+      )}
+      <TextField
+        multiline
+        label={t('create.description')}
+        placeholder={t('create.descriptionPlaceholder')}
+        value={form.description}
+        onChangeText={(description) => change({ description })}
+        maxLength={2000}
+      />
+      <Field label={t('create.image')}>
+        <PhotoRow
+          photos={form.photo ? [form.photo] : []}
+          max={1}
+          disabled={isPending}
+          onAdd={() => void addPhoto()}
+          onRemove={() => change({ photo: null })}
+        />
+      </Field>
+      <Text className="text-xs leading-5 text-muted">{t('create.notice')}</Text>
+      <SubmitButton
+        label={t('create.submit')}
+        busy={isPending}
+        progress={t('create.submitting')}
+        missing={missing(form, true)}
+        onPress={() => submit(form)}
+      />
+    </Page>
+  )
+}

@@ -1,0 +1,54 @@
+import type { QueryKey } from '@tanstack/react-query'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { ReviewCard } from '@/components/market/ReviewCard'
+import { ReviewSubmitModal } from '@/components/market/ReviewSubmitModal'
+import { useGuestMode } from '@/lib/core/session'
+import { useReview, useTradeReviews, type Trade } from '@/lib/market/reviews'
+
+interface TradeReviewsProps {
+  trade: Trade
+  /** Where its reviews are cached. */
+  queryKey: QueryKey
+  /** The other side. */
+  party: { id: string; name: string }
+  texts: {
+    title: string
+    mine: string
+    give: string
+    theirs: string
+    notYet: string
+    failed: string
+    duplicate: string
+  }
+}
+
+/** How the two sides of a finished trade rate each other. */
+export function TradeReviews({ trade, queryKey, party, texts }: TradeReviewsProps) {
+  const { memberUid } = useGuestMode()
+  const { data: reviews } = useTradeReviews(trade, queryKey)
+  const { open, dialog } = useReview(trade, queryKey, texts)
+  if (!reviews) return null
+
+  const own = reviews.find((review) => review.reviewer_id === memberUid)
+  const theirs = reviews.find((review) => review.reviewer_id === party.id)
+  return (
+    <View className="gap-3">
+      <Text accessibilityRole="header" className="text-lg font-bold text-ink">
+        {texts.title}
+      </Text>
+      {own ? (
+        <ReviewCard label={texts.mine} rating={own.rating} body={own.body} />
+      ) : (
+        <Button variant="secondary" label={texts.give} onPress={() => open(party)} />
+      )}
+      {theirs ? (
+        <ReviewCard label={texts.theirs} rating={theirs.rating} body={theirs.body} />
+      ) : (
+        <Text className="text-sm text-muted">{texts.notYet}</Text>
+      )}
+      <ReviewSubmitModal {...dialog} />
+    </View>
+  )
+}

@@ -1,0 +1,34 @@
+import { Text } from 'react-native'
+
+import { Card } from '@/components/core/Card'
+import { PersonRow } from '@/components/core/PersonRow'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import type { PersonNames } from '@/lib/core/people'
+
+interface TraderCardProps {
+  /** None once the account is gone. */
+  id: string | null
+  profile: (PersonNames & { avatar_url?: string | null }) | null
+  fallback?: string
+  subtitle: string
+  /** Says where the card leads: to their profile. */
+  action: string
+}
+
+/** Who offers or looks for something. */
+export function TraderCard({ id, profile, fallback, subtitle, action }: TraderCardProps) {
+  const push = useGuardedPush()
+  return (
+    <Card className="">
+      <PersonRow
+        id={id ?? ''}
+        profile={profile}
+        fallback={fallback}
+        subtitle={subtitle}
+        size={40}
+        right={!!id && <Text className="text-sm font-semibold text-accent">{action}</Text>}
+        onPress={id ? () => push({ pathname: '/user/[id]', params: { id } }) : undefined}
+      />
+    </Card>
+  )
+}

@@ -1,0 +1,46 @@
+import { useMutation } from '@tanstack/react-query'
+import { useTranslation } from 'react-i18next'
+
+import { isBlocked, openDm, sendCard } from '@/lib/chat/directMessages'
+import { showFailure } from '@/lib/core/alerts'
+import { UserFacingError } from '@/lib/core/errors'
+import { ntd } from '@/lib/core/money'
+import { useReplaceScreen } from '@/lib/core/replaceScreen'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { hasWinner, type AuctionRecord } from '@/lib/market/auctions'
+
+/** With whom the member has to settle a won auction: its seller or its winner; null for all others. */
+export function counterpartyOf(auction: AuctionRecord, uid: string | undefined): string | null {
+  if (!uid || !hasWinner(auction)) return null
+  if (auction.seller_id === uid) return auction.leader_id
+  return auction.leader_id === uid ? auction.seller_id : null
+}
+
+/** What chats store as the first words after an auction, in every language. */
+function firstWords({ title, current_price, seller_id }: AuctionRecord, uid: string): string {
+  const price = ntd(current_price ?? 0)
+  return seller_id === uid
+    ? `你在「${title}」得標了（${price}），我們來聊聊交易細節吧！`
+    : `我在「${title}」得標了（${price}），想跟你確認交易細節！`
+}
+
+/** Opens the chat of the two sides, which begins with the auction; then it takes the screen's place. */
+export function useAuctionChat(auction: AuctionRecord) {
+  const { t } = useTranslation('auction')
+  const { memberUid } = useGuestMode()
+  const replaceScreen = useReplaceScreen()
+  return useMutation({
+    mutationFn: async (counterparty: string) => {
+      const uid = requireMember(memberUid)
+      const id = await openDm(counterparty)
+      const card = { body: firstWords(auction, uid), auction_id: auction.id }
+      await sendCard(id, uid, card, { once: true }).catch((cause: unknown) => {
+        throw new UserFacingError(t('detail.contact.dmNotSent'), { cause })
+      })
+      return id
+    },
+    onSuccess: (id) => replaceScreen('messages/[id]', { id }),
+    onError: (error) =>
+      showFailure(t('detail.contact.failedTitle'), error, [[isBlocked, t('blocked')]]),
+  })
+}

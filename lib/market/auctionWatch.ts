@@ -1,0 +1,95 @@
+import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
+
+import { useNowUntil } from '@/lib/core/clock'
+import { queryClient } from '@/lib/core/queryClient'
+import { supabase } from '@/lib/core/supabase'
+import { useWatched } from '@/lib/core/watched'
+import { auctionKey, auctionPollState, type AuctionRecord } from '@/lib/market/auctions'
+
+/** The best bids of an auction, for its page. */
+export const topBidsKey = (id: string) => ['auction-bids', id]
+
+const summaryKey = (id: string) => ['auction-live-summary', id]
+
+type Summary = Pick<
+  AuctionRecord,
+  'status' | 'current_price' | 'bid_count' | 'leader_id' | 'ends_at' | 'ends_at_extended'
+>
+
+const knownAuction = (id: string) => queryClient.getQueryData<AuctionRecord | null>(auctionKey(id))
+
+/** Puts news into what is known of an auction; its bids are read again when there are more. */
+function noteNews(id: string, news: Summary) {
+  const known = knownAuction(id)
+  if (!known) return
+  queryClient.setQueryData<AuctionRecord>(auctionKey(id), { ...known, ...news })
+  if (known.bid_count !== news.bid_count) {
+    void queryClient.invalidateQueries({ queryKey: topBidsKey(id) })
+  }
+}
+
+/** Reads everything of an auction again that changes with its bids. */
+export const refreshAuction = (id: string) =>
+  Promise.all(
+    [auctionKey(id), topBidsKey(id)].map((queryKey) => queryClient.invalidateQueries({ queryKey })),
+  )
+
+/** Shows the member's own bid at once, before the auction is read again. */
+export async function noteOwnBid(id: string, uid: string, amount: number) {
+  // An answer from before the bid would show the member as outbid.
+  await queryClient.cancelQueries({ queryKey: summaryKey(id) })
+  const known = knownAuction(id)
+  if (!known || amount <= (known.current_price ?? 0)) return
+  queryClient.setQueryData<AuctionRecord>(auctionKey(id), {
+    ...known,
+    current_price: amount,
+    leader_id: uid,
+    bid_count: known.bid_count + 1,
+  })
+}
+
+/** A bid may have moved the end just before it: time enough to learn of it and to answer. */
+const LAST_LOOK_MS = 10_000
+
+/**
+ * Keeps an auction up to date while somebody looks at it. Answers the present and where the auction
+ * stands by it; when its time is up, that changes by itself.
+ */
+export function useAuctionWatch({ id, ...auction }: AuctionRecord) {
+  const now = useNowUntil(auction.ends_at)
+  const isWatched = useWatched()
+  const { phase, poll, intervalMs } = auctionPollState(auction, now)
+  useQuery({
+    queryKey: summaryKey(id),
+    queryFn: async ({ signal }) => {
+      const { data } = await supabase
+        .from('auctions')
+        .select('status, current_price, bid_count, leader_id, ends_at, ends_at_extended')
+        .eq('id', id)
+        .abortSignal(signal)
+        .single()
+        .throwOnError()
+      // Here and not when it is drawn: that begins with the answer of an earlier visit.
+      noteNews(id, data)
+      return data
+    },
+    enabled: poll && isWatched,
+    refetchInterval: intervalMs,
+    staleTime: 0,
+  })
+
+  const isClosing = phase === 'live' && Date.parse(auction.ends_at) - now < LAST_LOOK_MS
+  useEffect(() => {
+    if (isClosing || phase === 'settling') {
+      void queryClient.invalidateQueries({ queryKey: summaryKey(id) })
+    }
+  }, [id, isClosing, phase])
+
+  // Back from another screen or app, the member must not bid by what was true when they left.
+  useEffect(() => {
+    if (!isWatched) return () => void refreshAuction(id)
+  }, [id, isWatched])
+
+  return { now, phase }
+}

@@ -1,0 +1,165 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
+import { useTranslation } from 'react-i18next'
+import { Alert } from 'react-native'
+
+import { showFailure } from '@/lib/core/alerts'
+import { rawErrorMessage } from '@/lib/core/errors'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
+import { isDefiniteRefusal } from '@/lib/core/refusals'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { isAuctionLive, type AuctionRecord } from '@/lib/market/auctions'
+import { noteOwnBid, refreshAuction, topBidsKey } from '@/lib/market/auctionWatch'
+
+/** How many bids an auction's page shows. */
+export const TOP_BIDS = 50
+const PAGE_SIZE = 30
+
+const bidRows = (auctionId: string, size: number) =>
+  supabase
+    .from('auction_bids')
+    .select(
+      'id, auction_id, bidder_id, amount, created_at, profiles!auction_bids_bidder_id_fkey(username, display_name, avatar_url)',
+    )
+    .eq('auction_id', auctionId)
+    .order('amount', { ascending: false })
+    .order('id', { ascending: false })
+    .limit(size)
+export type AuctionBidRecord = QueryData<ReturnType<typeof bidRows>>[number]
+
+/** The highest bids of an auction. */
+export const useTopBids = (auctionId: string) =>
+  useQuery({
+    queryKey: topBidsKey(auctionId),
+    queryFn: async ({ signal }) => {
+      const { data } = await bidRows(auctionId, TOP_BIDS).abortSignal(signal).throwOnError()
+      return data
+    },
+  })
+
+/** Every bid of an auction, the highest first. */
+export const useAllBids = (auctionId: string) =>
+  useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
+    queryKey: ['auction-bids-all', auctionId],
+    queryFn: async ({ pageParam, signal }) => {
+      let page = bidRows(auctionId, PAGE_SIZE)
+      if (pageParam) page = page.or(rowsAfter(pageParam, 'amount', 'id', 'lt'))
+      const { data } = await page.abortSignal(signal).throwOnError()
+      return data
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'amount', 'id'),
+    select: ({ pages }) => pages.flat(),
+  })
+
+/** Bids only rise, so a member offers each amount once. */
+async function hasBid(auctionId: string, uid: string, amount: number): Promise<boolean> {
+  const { data } = await supabase
+    .from('auction_bids')
+    .select('id')
+    .match({ auction_id: auctionId, bidder_id: uid, amount })
+    .limit(1)
+    .throwOnError()
+  return data.length > 0
+}
+
+/** Bids, or throws the backend's refusal. A bid of which only the reply was lost has been made. */
+export async function placeBid(auctionId: string, uid: string, amount: number): Promise<void> {
+  const { error, status } = await supabase.rpc('place_bid', {
+    p_auction: auctionId,
+    p_amount: amount,
+  })
+  if (!error) return
+  const isMade =
+    !isDefiniteRefusal(error, status) && (await hasBid(auctionId, uid, amount).catch(() => false))
+  if (!isMade) throw error
+}
+
+const leadsAlready = (error: unknown) => rawErrorMessage(error).includes('已是最高出價')
+
+const myBidsKey = (uid: string | undefined) => ['my-bids', uid]
+
+/** Bids in an auction as the member. */
+export function useBidding(auctionId: string) {
+  const { t } = useTranslation('auction', { keyPrefix: 'detail.bid' })
+  const { memberUid } = useGuestMode()
+  return useMutation({
+    mutationFn: async (amount: number) => {
+      const uid = requireMember(memberUid)
+      await placeBid(auctionId, uid, amount)
+      await noteOwnBid(auctionId, uid, amount)
+    },
+    onError: (error) =>
+      leadsAlready(error)
+        ? Alert.alert(t('selfLeadTitle'), t('selfLeadBody'))
+        : showFailure(t('failed'), error),
+    // Also after a refusal: somebody else was faster, and the least to offer has risen.
+    onSettled: () => {
+      void refreshAuction(auctionId)
+      void queryClient.invalidateQueries({ queryKey: myBidsKey(memberUid) })
+    },
+  })
+}
+
+const ownBidRows = (uid: string) =>
+  supabase
+    .from('auction_bids')
+    .select(
+      'id, auction_id, bidder_id, amount, created_at, auctions(id, title, status, current_price, leader_id, ends_at, auction_images(storage_path, sort_order))',
+    )
+    .eq('bidder_id', uid)
+    .order('amount', { ascending: false })
+    .order('id', { ascending: false })
+    .order('sort_order', { referencedTable: 'auctions.auction_images' })
+    .limit(PAGE_SIZE)
+type OwnBidRow = QueryData<ReturnType<typeof ownBidRows>>[number]
+/** The member's highest bid in an auction. */
+export type OwnBid = OwnBidRow & { auctions: NonNullable<OwnBidRow['auctions']> }
+
+/** The first bid of each auction: of bids in falling order, the highest. */
+export function highestBids(bids: readonly OwnBidRow[]): OwnBid[] {
+  const highest = new Map<string, OwnBid>()
+  for (const bid of bids) {
+    // The type promises the auction, but it may be out of reach.
+    const hasAuction = bid.auctions as OwnBidRow['auctions'] | null
+    if (hasAuction && !highest.has(bid.auction_id)) highest.set(bid.auction_id, bid)
+  }
+  return [...highest.values()]
+}
+
+/** The auctions in which the member bid. */
+export function useOwnBids() {
+  const { memberUid } = useGuestMode()
+  const queryKey = myBidsKey(memberUid)
+  const query = useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
+    queryKey,
+    queryFn: async ({ pageParam, signal }) => {
+      let page = ownBidRows(memberUid!)
+      if (pageParam) page = page.or(rowsAfter(pageParam, 'amount', 'id', 'lt'))
+      const { data } = await page.abortSignal(signal).throwOnError()
+      return data
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'amount', 'id'),
+    select: ({ pages }) => highestBids(pages.flat()),
+    enabled: !!memberUid,
+  })
+  return { query, queryKey }
+}
+
+/** How a bidder stands in an auction. */
+export function bidStanding(
+  auction: Pick<AuctionRecord, 'status' | 'ends_at' | 'leader_id'>,
+  uid: string | null,
+  now: number,
+) {
+  if (auction.status === 'cancelled') return 'cancelled'
+  const leads = auction.leader_id === uid
+  if (isAuctionLive(auction, now)) return leads ? 'leading' : 'outbid'
+  return leads ? 'won' : 'lost'
+}

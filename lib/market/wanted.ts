@@ -1,0 +1,201 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
+import { useTranslation } from 'react-i18next'
+
+import { isBlocked, openDm, sendCard } from '@/lib/chat/directMessages'
+import { confirmAction, showFailure } from '@/lib/core/alerts'
+import { i18n } from '@/lib/core/i18n'
+import { removeStored } from '@/lib/core/images/uploads'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
+import { useReplaceScreen } from '@/lib/core/replaceScreen'
+import { filterPattern } from '@/lib/core/searchPattern'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+export const WANTED_STATUSES = ['open', 'closed', 'fulfilled'] as const
+export type WantedStatus = (typeof WANTED_STATUSES)[number]
+
+/** While drawing: `useLiveText`. */
+export const wantedStatusLabel = (status: string): string =>
+  (WANTED_STATUSES as readonly string[]).includes(status)
+    ? i18n.t(`wanted:status.${status as WantedStatus}`)
+    : status
+
+const BOARD_KEY = ['wanted-board']
+const OWN_KEY = ['my-wanted']
+const wantedKey = (id: string) => ['wanted', id]
+
+/** Reads again what shows a post that was published, changed or deleted. */
+export function refreshWanted(id: string) {
+  for (const queryKey of [BOARD_KEY, OWN_KEY, wantedKey(id)]) {
+    void queryClient.invalidateQueries({ queryKey })
+  }
+}
+
+// The board --------------------------------------------------------------------------------------
+
+const BOARD_PAGE_SIZE = 50
+
+const BOARD = `
+  id, requester_id, catalog_item_id, title, budget, trade_methods, meetup_area, status, created_at,
+  catalog_items(id, name, brand, series),
+  profiles!wanted_posts_requester_id_fkey(username, display_name, avatar_url)
+` as const
+const BOARD_OF_CATEGORY = BOARD.replace('catalog_items(', 'catalog_items!inner(')
+
+function openPosts(term: string, cat: string | null) {
+  // One type for both: the inner join only leaves out posts without a product.
+  let query = supabase
+    .from('wanted_posts')
+    .select((cat ? BOARD_OF_CATEGORY : BOARD) as typeof BOARD)
+    .eq('status', 'open')
+  if (cat) query = query.eq('catalog_items.category', cat)
+  if (term) query = query.ilike('title', filterPattern(term))
+  return query
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .limit(BOARD_PAGE_SIZE)
+}
+export type BoardPost = QueryData<ReturnType<typeof openPosts>>[number]
+
+/** What members look for, the latest first. */
+export function useWantedBoard(term: string, cat: string | null) {
+  const queryKey = [...BOARD_KEY, term, cat]
+  const query = useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
+    queryKey,
+    queryFn: async ({ pageParam, signal }) => {
+      let page = openPosts(term, cat)
+      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
+      const { data } = await page.abortSignal(signal).throwOnError()
+      return data
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, BOARD_PAGE_SIZE, 'created_at', 'id'),
+    select: ({ pages }) => pages.flat(),
+  })
+  return { query, queryKey }
+}
+
+// One post ---------------------------------------------------------------------------------------
+
+const wantedRows = () =>
+  supabase
+    .from('wanted_posts')
+    .select(
+      'id, requester_id, catalog_item_id, title, description, budget, budget_negotiable, condition, image_path, trade_methods, meetup_area, status, edited_at, created_at, updated_at, profiles!wanted_posts_requester_id_fkey(username, display_name, avatar_url, rating_avg, rating_count), catalog_items(id, name, brand, series)',
+    )
+/** What a member looks for. */
+export type WantedPostRecord = QueryData<ReturnType<typeof wantedRows>>[number]
+
+/** One post; null when it is gone. */
+export const useWanted = (id: string) =>
+  useQuery({
+    queryKey: wantedKey(id),
+    queryFn: async ({ signal }) => {
+      const { data } = await wantedRows()
+        .eq('id', id)
+        .abortSignal(signal)
+        .maybeSingle()
+        .throwOnError()
+      return data
+    },
+  })
+
+/** Tells the requester in chat that the member has what they look for. */
+export function useWantedAnswer(post: WantedPostRecord) {
+  const { t } = useTranslation('wanted')
+  const { memberUid } = useGuestMode()
+  const replaceScreen = useReplaceScreen()
+  return useMutation({
+    mutationFn: async () => {
+      const uid = requireMember(memberUid)
+      const conversationId = await openDm(post.requester_id)
+      // Stored in one language, whatever the app shows.
+      const body = `我有你徵求的：${post.catalog_items?.name ?? post.title}`
+      await sendCard(conversationId, uid, { body, wanted_id: post.id }, { orPlain: true })
+      return conversationId
+    },
+    onSuccess: (id) => replaceScreen('messages/[id]', { id }),
+    onError: (error) => showFailure(t('detail.dmFailed'), error, [[isBlocked, t('blocked')]]),
+  })
+}
+
+// The member's own -------------------------------------------------------------------------------
+
+const OWN_PAGE_SIZE = 30
+
+const ownPosts = (uid: string) =>
+  supabase
+    .from('wanted_posts')
+    .select(
+      'id, title, budget, status, moderated_at, trade_methods, meetup_area, image_path, created_at, catalog_items(id, name, brand)',
+    )
+    .eq('requester_id', uid)
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .limit(OWN_PAGE_SIZE)
+export type OwnWanted = QueryData<ReturnType<typeof ownPosts>>[number]
+
+/** What the member looks for or once did, the latest first. */
+export function useOwnWanted() {
+  const { memberUid } = useGuestMode()
+  const queryKey = [...OWN_KEY, memberUid]
+  const query = useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
+    queryKey,
+    queryFn: async ({ pageParam, signal }) => {
+      let page = ownPosts(memberUid!)
+      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
+      const { data } = await page.abortSignal(signal).throwOnError()
+      return data
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, OWN_PAGE_SIZE, 'created_at', 'id'),
+    select: ({ pages }) => pages.flat(),
+    enabled: !!memberUid,
+  })
+  return { query, queryKey }
+}
+
+/** Moves one of the member's own posts to another status. */
+export function useWantedStatus() {
+  const { t } = useTranslation('wanted', { keyPrefix: 'mine' })
+  const { memberUid } = useGuestMode()
+  return useMutation({
+    mutationFn: async ({ id, status }: { id: string; status: WantedStatus }) => {
+      requireMember(memberUid)
+      await supabase.from('wanted_posts').update({ status }).eq('id', id).throwOnError()
+    },
+    onSuccess: (_data, { id }) => refreshWanted(id),
+    onError: (error) => showFailure(t('updateFailed'), error),
+  })
+}
+
+/** Asks, and deletes one of the member's own posts with its photo. */
+export function useDeleteWanted() {
+  const { t } = useTranslation('wanted', { keyPrefix: 'mine' })
+  const { memberUid } = useGuestMode()
+  const { mutate, isPending } = useMutation({
+    mutationFn: async ({ id, image_path }: OwnWanted) => {
+      requireMember(memberUid)
+      await supabase.from('wanted_posts').delete().eq('id', id).throwOnError()
+      if (image_path) await removeStored('wanted-images', [image_path])
+    },
+    onSuccess: (_data, { id }) => refreshWanted(id),
+    onError: (error) => showFailure(t('deleteFailed'), error),
+  })
+  return {
+    isDeleting: isPending,
+    confirmDelete: (post: OwnWanted) =>
+      confirmAction({
+        title: t('deleteTitle'),
+        message: t('deleteMessage'),
+        confirmText: t('delete'),
+        destructive: true,
+        onConfirm: () => mutate(post),
+      }),
+  }
+}
