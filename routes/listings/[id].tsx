@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ListingDetail() {
-  return <ComingScreen title="listing:detail.title" />
-}
+export { ListingPage as default } from '@/components/market/ListingPage'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function MyListings() {
-  return <ComingScreen title="listing:mine.title" />
-}
+export { MyListings as default } from '@/components/market/MyListings'

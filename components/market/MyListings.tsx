@@ -1,0 +1,97 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { EmptyState } from '@/components/core/EmptyState'
+import { PagedList } from '@/components/core/lists/PagedList'
+import { Page } from '@/components/core/Page'
+import { TradeRow } from '@/components/market/TradeRow'
+import { rawErrorMessage } from '@/lib/core/errors'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useLiveText } from '@/lib/core/liveText'
+import { ntd } from '@/lib/core/money'
+import { listingName } from '@/lib/market/listings'
+import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
+import {
+  listingStatusLabel,
+  nextStatuses,
+  useListingStatus,
+  useOwnListings,
+  type OwnListing,
+  type SellerStatus,
+} from '@/lib/market/ownListings'
+
+/** The screen on which sellers keep their fixed-price listings. */
+export function MyListings() {
+  const { t } = useTranslation('listing', { keyPrefix: 'mine' })
+  const query = useOwnListings()
+  const { changeStatus, isChanging } = useListingStatus()
+  return (
+    <Page still title={t('title')}>
+      <PagedList
+        query={query}
+        renderItem={({ item }) => (
+          <Row
+            listing={item}
+            isChanging={isChanging}
+            onChange={(status) => changeStatus(item.id, status)}
+          />
+        )}
+        empty={<EmptyState title={t('emptyTitle')} hint={t('emptyHint')} />}
+        failed={{
+          title: t('loadFailed'),
+          hint: t('diagnostic', { message: rawErrorMessage(query.error) }),
+        }}
+        retryMore={t('loadMoreFailed')}
+      />
+    </Page>
+  )
+}
+
+interface RowProps {
+  listing: OwnListing
+  /** Some listing's status is on its way. */
+  isChanging: boolean
+  onChange: (status: SellerStatus) => void
+}
+
+function Row({ listing, isChanging, onChange }: RowProps) {
+  const { t } = useTranslation('listing')
+  const statusLabel = useLiveText(listingStatusLabel)
+  const notice = useLiveText(moderatedNotice)
+  const push = useGuardedPush()
+  const { id, status } = listing
+  const isTakenDown = !canSelfRestore(listing)
+  return (
+    <TradeRow
+      bucket="listing-images"
+      path={listing.listing_images[0]?.storage_path}
+      title={listingName(listing) ?? t('unnamed')}
+      tag={!!listing.group_id && t('mine.group')}
+      onPress={() => push({ pathname: '/listings/[id]', params: { id } })}
+      footer={
+        isTakenDown || status === 'sold' ? (
+          <Text className="text-sm text-muted">{isTakenDown ? notice() : t('mine.soldFinal')}</Text>
+        ) : (
+          <View className="flex-row flex-wrap gap-2">
+            {nextStatuses(status).map((next) => (
+              <Button
+                key={next}
+                size="sm"
+                variant="secondary"
+                label={t('mine.changeTo', { status: statusLabel(next) })}
+                disabled={isChanging}
+                onPress={() => onChange(next)}
+              />
+            ))}
+          </View>
+        )
+      }
+    >
+      <Text className="text-base text-ink font-display-medium">{ntd(listing.price)}</Text>
+      <Text className={`text-sm ${status === 'active' ? 'text-accent' : 'text-danger'}`}>
+        {t('mine.statusLine', { status: statusLabel(status) })}
+      </Text>
+    </TradeRow>
+  )
+}

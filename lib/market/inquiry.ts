@@ -1,0 +1,57 @@
+import { useMutation } from '@tanstack/react-query'
+import { useTranslation } from 'react-i18next'
+
+import { openDm, sendCard } from '@/lib/chat/directMessages'
+import { showFailure } from '@/lib/core/alerts'
+import { AnalyticsEvents, track } from '@/lib/core/analytics'
+import { rawErrorMessage } from '@/lib/core/errors'
+import { ntd } from '@/lib/core/money'
+import { isDuplicate } from '@/lib/core/refusals'
+import { useReplaceScreen } from '@/lib/core/replaceScreen'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { listingName, type ListingRecord } from '@/lib/market/listings'
+
+type Asked = Pick<ListingRecord, 'id' | 'seller_id' | 'price' | 'custom_name' | 'catalog_items'>
+
+/** The deal and the conversation are there, but the seller doesn't see what it is about. */
+export class CardMissing extends Error {}
+
+/** What chats store as a buyer's first words, in every language. */
+const askFor = (listing: Asked) =>
+  `想詢問這件商品：${listingName(listing) ?? '商品'}\u3000${ntd(listing.price)}`
+
+/**
+ * Opens a deal about a listing and gives the conversation with its seller, where a card shows the
+ * item. What is there from an earlier time is used again.
+ */
+export async function inquire(listing: Asked, uid: string): Promise<string> {
+  const { error } = await supabase.from('deals').insert({ listing_id: listing.id, buyer_id: uid })
+  if (error && !isDuplicate(error)) throw error
+  const conversationId = await openDm(listing.seller_id)
+  const card = { body: askFor(listing), listing_id: listing.id }
+  await sendCard(conversationId, uid, card, { once: true }).catch((cause: unknown) => {
+    throw new CardMissing(rawErrorMessage(cause), { cause })
+  })
+  return conversationId
+}
+
+const isNotAllowed = (error: unknown) => /row-level security/i.test(rawErrorMessage(error))
+
+/** Asks the seller of a listing about it and goes on in the chat. */
+export function useInquiry(listing: Asked) {
+  const { t } = useTranslation('listing', { keyPrefix: 'detail.inquire' })
+  const { memberUid } = useGuestMode()
+  const replaceScreen = useReplaceScreen()
+  return useMutation({
+    mutationFn: () => inquire(listing, requireMember(memberUid)),
+    onSuccess: (id) => {
+      track(AnalyticsEvents.dealInquiryStarted, { listing_id: listing.id })
+      replaceScreen('messages/[id]', { id })
+    },
+    onError: (error) =>
+      error instanceof CardMissing
+        ? showFailure(t('cardMissingTitle'), error, [[() => true, t('cardMissingBody')]])
+        : showFailure(t('failedTitle'), error, [[isNotAllowed, t('notAllowed')]]),
+  })
+}

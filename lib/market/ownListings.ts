@@ -1,0 +1,174 @@
+import { useInfiniteQuery, useMutation } from '@tanstack/react-query'
+import { useTranslation } from 'react-i18next'
+
+import { confirmAction, showAlertActions, showFailure } from '@/lib/core/alerts'
+import { rawErrorMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { removeStored } from '@/lib/core/images/uploads'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { myListingsKey, refreshListing } from '@/lib/market/listings'
+import { canSelfRestore } from '@/lib/market/moderation'
+
+/** What a seller may set. A listing that moderators took down is `removed`. */
+const SELLER_STATUSES = ['active', 'reserved', 'sold', 'withdrawn'] as const
+export type SellerStatus = (typeof SELLER_STATUSES)[number]
+type ListingStatus = SellerStatus | 'removed'
+
+const STATUSES: readonly string[] = [...SELLER_STATUSES, 'removed'] satisfies ListingStatus[]
+
+/** While drawing: `useLiveText`. */
+export const listingStatusLabel = (status: string): string =>
+  STATUSES.includes(status) ? i18n.t(`listing:status.${status as ListingStatus}`) : status
+
+/** Where a seller may move a listing from here; nowhere once it is sold. */
+export const nextStatuses = (status: string): SellerStatus[] =>
+  status === 'sold' ? [] : SELLER_STATUSES.filter((other) => other !== status)
+
+const OWN =
+  'id, price, status, moderated_at, custom_name, group_id, created_at, catalog_items(name), listing_images(storage_path, sort_order)' as const
+const PAGE_SIZE = 30
+
+async function fetchOwnListings(uid: string, cursor: Cursor | null, signal: AbortSignal) {
+  let query = supabase.from('listings').select(OWN).eq('seller_id', uid)
+  if (cursor) query = query.or(rowsAfter(cursor, 'created_at', 'id', 'lt'))
+  const { data } = await query
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .order('sort_order', { referencedTable: 'listing_images' })
+    .limit(PAGE_SIZE)
+    .limit(1, { referencedTable: 'listing_images' })
+    .abortSignal(signal)
+    .throwOnError()
+  return { rows: data, next: nextCursor(data, PAGE_SIZE, 'created_at', 'id') }
+}
+export type OwnListing = Awaited<ReturnType<typeof fetchOwnListings>>['rows'][number]
+
+/** The member's own listings, the latest first. */
+export function useOwnListings() {
+  const { memberUid } = useGuestMode()
+  return useInfiniteQuery({
+    queryKey: myListingsKey(memberUid),
+    queryFn: ({ pageParam, signal }) => fetchOwnListings(memberUid!, pageParam, signal),
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: ({ next }) => next,
+    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    enabled: !!memberUid,
+    ...KEEPS_ITS_PLACE,
+  })
+}
+
+const isSoldForGood = (error: unknown) =>
+  /sold listing is final|cannot be reactivated/i.test(rawErrorMessage(error))
+
+/** Moves one of the member's own listings to another status; asks before it is sold for good. */
+export function useListingStatus() {
+  const { t } = useTranslation('listing')
+  const { memberUid } = useGuestMode()
+  const { mutate, isPending } = useMutation({
+    mutationFn: async ({ id, status }: { id: string; status: SellerStatus }) => {
+      requireMember(memberUid)
+      // A listing that is gone is a failure, not a change of nothing.
+      await supabase
+        .from('listings')
+        .update({ status })
+        .eq('id', id)
+        .select('id')
+        .single()
+        .throwOnError()
+    },
+    onSuccess: (_data, { id }) => refreshListing(id),
+    onError: (error) =>
+      showFailure(t('detail.manage.statusUpdateFailed'), error, [
+        [isSoldForGood, t('mine.soldCannotChange')],
+      ]),
+  })
+  return {
+    isChanging: isPending,
+    changeStatus: (id: string, status: SellerStatus) => {
+      if (status !== 'sold') return mutate({ id, status })
+      confirmAction({
+        title: t('detail.manage.markSoldTitle'),
+        message: t('detail.manage.markSoldBody'),
+        confirmText: t('detail.manage.markSold'),
+        onConfirm: () => mutate({ id, status }),
+      })
+    },
+  }
+}
+
+/** The backend keeps a listing about which somebody was reviewed. */
+class HasReviews extends Error {}
+
+/** Deletes one of the member's own listings with its photos. */
+export async function deleteListing(id: string, photos: readonly string[]): Promise<void> {
+  const { data } = await supabase.from('listings').delete().eq('id', id).select('id').throwOnError()
+  if (!data.length) {
+    // After a lost reply it is gone already, but its photos aren't.
+    const { data: left } = await supabase
+      .from('listings')
+      .select('id')
+      .eq('id', id)
+      .maybeSingle()
+      .throwOnError()
+    if (left) throw new HasReviews()
+  }
+  await removeStored('listing-images', photos)
+}
+
+interface Deletion {
+  listing: {
+    id: string
+    moderated_at: string | null
+    listing_images: readonly { storage_path: string }[]
+  }
+  onDeleted: () => void
+  /** In place of deleting it. */
+  onWithdraw: () => void
+}
+
+/** Asks, and deletes one of the member's own listings. */
+export function useDeleteListing({ listing, onDeleted, onWithdraw }: Deletion) {
+  const { t } = useTranslation(['listing', 'common'])
+  const { memberUid } = useGuestMode()
+
+  function offerToWithdraw() {
+    showAlertActions(t('detail.manage.blockedTitle'), t('detail.manage.blockedBody'), [
+      { text: t('detail.manage.blockedOk'), style: 'cancel' },
+      ...(canSelfRestore(listing)
+        ? [{ text: t('detail.manage.blockedWithdraw'), onPress: onWithdraw }]
+        : []),
+    ])
+  }
+  const { mutate, isPending } = useMutation({
+    mutationFn: () => {
+      requireMember(memberUid)
+      return deleteListing(
+        listing.id,
+        listing.listing_images.map((image) => image.storage_path),
+      )
+    },
+    onSuccess: () => {
+      void queryClient.invalidateQueries({ queryKey: myListingsKey() })
+      onDeleted()
+    },
+    onError: (error) =>
+      error instanceof HasReviews
+        ? offerToWithdraw()
+        : showFailure(t('detail.manage.deleteFailed'), error),
+  })
+  return {
+    isDeleting: isPending,
+    confirmDelete: () =>
+      confirmAction({
+        title: t('detail.manage.deleteConfirmTitle'),
+        message: t('detail.manage.deleteConfirmBody'),
+        confirmText: t('detail.manage.deleteConfirm'),
+        destructive: true,
+        onConfirm: mutate,
+      }),
+  }
+}
