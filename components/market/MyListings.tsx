@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next'
-import { Text, View } from 'react-native'
+import { ScrollView, Text } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
@@ -73,7 +73,12 @@ function Row({ listing, isChanging, onChange }: RowProps) {
         isTakenDown || status === 'sold' ? (
           <Text className="text-sm text-muted">{isTakenDown ? notice() : t('mine.soldFinal')}</Text>
         ) : (
-          <View className="flex-row flex-wrap gap-2">
+          <ScrollView
+            horizontal
+            showsHorizontalScrollIndicator={false}
+            className="-mx-3"
+            contentContainerClassName="gap-2 px-3"
+          >
             {nextStatuses(status).map((next) => (
               <Button
                 key={next}
@@ -84,7 +89,7 @@ function Row({ listing, isChanging, onChange }: RowProps) {
                 onPress={() => onChange(next)}
               />
             ))}
-          </View>
+          </ScrollView>
         )
       }
     >

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function NewListing() {
-  return <ComingScreen title="listing:new.title" />
-}
+export { NewListing as default } from '@/components/market/NewListing'

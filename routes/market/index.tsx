@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function Market() {
-  return <ComingScreen title="market:index.title" />
-}
+export { MarketHub as default } from '@/components/market/MarketHub'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function EditListing() {
-  return <ComingScreen title="listing:edit.title" />
-}
+export { EditListing as default } from '@/components/market/EditListing'

@@ -1,0 +1,81 @@
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { AUTHENTICITY_OPTIONS, BOX_STATES, DISCLOSURES, OPENED_STATES } from '@/lib/core/constants'
+import { useLiveText } from '@/lib/core/liveText'
+import { boxConditionLabel, tradeOptionLabel, type TradeOptionList } from '@/lib/core/optionLabels'
+import type { ConditionValue } from '@/lib/market/condition'
+
+interface ConditionFieldsProps<Value> {
+  value: Value
+  onChange: (value: Value) => void
+  /** How an older listing told the condition. */
+  legacyHint?: string | null
+  disabled?: boolean
+}
+
+const labelsOf = (list: TradeOptionList) => (code: string) => tradeOptionLabel(list, code)
+const authenticityLabel = labelsOf('authenticity')
+const openedLabel = labelsOf('openedState')
+const boxLabel = labelsOf('boxState')
+const disclosureLabel = labelsOf('disclosure')
+
+/** The part of a form that describes the state of an item. */
+export function ConditionFields<Value extends ConditionValue>({
+  value,
+  onChange,
+  legacyHint,
+  disabled,
+}: ConditionFieldsProps<Value>) {
+  const { t } = useTranslation('listing', { keyPrefix: 'condition' })
+  const legacyLabel = useLiveText(boxConditionLabel)
+  const change = (changes: Partial<ConditionValue>) => onChange({ ...value, ...changes })
+  const isSealed = value.openedState === 'sealed'
+  const withoutSealedOnes = value.disclosures.filter((code) => code !== 'unchecked_sealed')
+  return (
+    <View className="gap-5">
+      <ChoiceChips<string>
+        label={t('authenticity')}
+        hint={legacyHint && t('legacyHint', { hint: legacyLabel(legacyHint) })}
+        options={AUTHENTICITY_OPTIONS}
+        labelOf={authenticityLabel}
+        value={value.authenticity}
+        onChange={(authenticity) => change({ authenticity })}
+        disabled={disabled}
+      />
+      <ChoiceChips<string>
+        clearable
+        label={t('openedState')}
+        options={OPENED_STATES}
+        labelOf={openedLabel}
+        value={value.openedState}
+        onChange={(openedState) =>
+          change({
+            openedState,
+            disclosures: openedState === 'sealed' ? value.disclosures : withoutSealedOnes,
+          })
+        }
+        disabled={disabled}
+      />
+      <ChoiceChips<string>
+        clearable
+        label={t('boxState')}
+        options={BOX_STATES}
+        labelOf={boxLabel}
+        value={value.boxState}
+        onChange={(boxState) => change({ boxState })}
+        disabled={disabled}
+      />
+      <ManyChips<string>
+        label={t('disclosures')}
+        hint={t('disclosuresNote')}
+        options={DISCLOSURES.filter((code) => isSealed || code !== 'unchecked_sealed')}
+        labelOf={disclosureLabel}
+        values={value.disclosures}
+        onChange={(disclosures) => change({ disclosures })}
+        disabled={disabled}
+      />
+    </View>
+  )
+}

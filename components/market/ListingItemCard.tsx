@@ -1,0 +1,184 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { CatalogTagModal } from '@/components/core/CatalogTagModal'
+import { ChoiceChips } from '@/components/core/ChoiceChips'
+import { Field } from '@/components/core/Field'
+import { PhotoRow } from '@/components/core/PhotoRow'
+import { PriceField } from '@/components/core/PriceField'
+import { SwitchRow } from '@/components/core/SwitchRow'
+import { TextField } from '@/components/core/TextField'
+import { ConditionFields } from '@/components/market/ConditionFields'
+import type { CatalogTag } from '@/lib/core/catalogSearch'
+import { SCALES } from '@/lib/core/constants'
+import { useLiveText } from '@/lib/core/liveText'
+import { scaleLabel } from '@/lib/core/optionLabels'
+import { effectiveSpec, specSummary, type ListingSpec } from '@/lib/market/condition'
+import type { ListingBatchItem } from '@/lib/market/listingForm'
+import { DESCRIPTION_MAX, LISTING_MAX_IMAGES } from '@/lib/market/listings'
+
+const NAME_MAX = 120
+
+interface ListingItemCardProps {
+  item: ListingBatchItem
+  /** Its place in the batch, from 1. */
+  n: number
+  isOnly: boolean
+  /** What holds for all items without a condition of their own. */
+  shared: ListingSpec
+  /** The product with which the form was opened. */
+  prefilled: CatalogTag | undefined
+  onPatch: (changes: Partial<ListingBatchItem>) => void
+  onRemove: () => void
+  onAddPhotos: () => void
+  disabled: boolean
+}
+
+/** One of the items in the form of a new batch. */
+export function ListingItemCard(props: ListingItemCardProps) {
+  const { item, n, isOnly, shared, onPatch, onRemove, onAddPhotos, disabled } = props
+  const { t } = useTranslation('listing')
+  const summaryOf = useLiveText(specSummary)
+  const { override, images } = item
+  return (
+    <Card className="gap-5 p-4">
+      <View className="min-h-9 flex-row items-center justify-between gap-3">
+        <Text accessibilityRole="header" className="text-lg font-bold text-ink">
+          {t('new.itemOrdinal', { n })}
+        </Text>
+        {!isOnly && (
+          <Button
+            variant="dangerGhost"
+            size="sm"
+            label={t('new.remove')}
+            disabled={disabled}
+            onPress={onRemove}
+            className="-mr-4"
+          />
+        )}
+      </View>
+      <Identity {...props} />
+      <Field label={t('form.photos', { max: LISTING_MAX_IMAGES })}>
+        <PhotoRow
+          photos={images}
+          max={LISTING_MAX_IMAGES}
+          onAdd={onAddPhotos}
+          onRemove={({ uri }) => onPatch({ images: images.filter((photo) => photo.uri !== uri) })}
+          disabled={disabled}
+        />
+      </Field>
+      <PriceField
+        label={t('form.price')}
+        placeholder={t('form.pricePlaceholder')}
+        hint={t('form.priceHint')}
+        value={item.price}
+        onChangeText={(price) => onPatch({ price })}
+        editable={!disabled}
+      />
+      {(!isOnly || override) && (
+        <View className="border-t border-line pt-2">
+          <SwitchRow
+            label={t('new.overrideSwitch')}
+            hint={
+              isOnly
+                ? t('new.overrideSingleNotice')
+                : t('new.appliedSpec', { summary: summaryOf(effectiveSpec(shared, override)) })
+            }
+            value={!!override}
+            onChange={(differs) => onPatch({ override: differs ? { ...shared } : null })}
+            disabled={disabled}
+          />
+        </View>
+      )}
+      {override && (
+        <>
+          <ConditionFields
+            value={override}
+            onChange={(spec) => onPatch({ override: spec })}
+            disabled={disabled}
+          />
+          <TextField
+            multiline
+            label={t('new.overrideDescription')}
+            placeholder={t('form.descriptionPlaceholder')}
+            value={override.description}
+            onChangeText={(description) => onPatch({ override: { ...override, description } })}
+            maxLength={DESCRIPTION_MAX}
+            editable={!disabled}
+          />
+        </>
+      )}
+    </Card>
+  )
+}
+
+/** What the item is: a product of the catalog, or a name of its own. */
+function Identity({ item, prefilled, onPatch, disabled }: ListingItemCardProps) {
+  const { t } = useTranslation(['listing', 'common'])
+  const [isSearching, setIsSearching] = useState(false)
+  const product = item.catalogSummary ?? (prefilled?.id === item.catalogId ? prefilled : null)
+  if (item.catalogId) {
+    const maker = [product?.brand, product?.series].filter(Boolean).join('｜')
+    return (
+      <View className="flex-row items-center gap-3 rounded-xl bg-accent/10 py-2 pl-3.5">
+        <View className="min-w-0 flex-1">
+          <Text className="text-base font-semibold text-ink">
+            {product?.name ?? t('common:action.loading')}
+          </Text>
+          {!!maker && <Text className="text-sm text-muted">{maker}</Text>}
+        </View>
+        <Button
+          variant="ghost"
+          size="sm"
+          label={t('new.change')}
+          disabled={disabled}
+          onPress={() => onPatch({ catalogId: null, catalogSummary: null })}
+        />
+      </View>
+    )
+  }
+  return (
+    <>
+      <View className="gap-1">
+        <TextField
+          placeholder={t('new.customNamePlaceholder')}
+          value={item.customName}
+          onChangeText={(customName) => onPatch({ customName })}
+          maxLength={NAME_MAX}
+          editable={!disabled}
+        />
+        <Button
+          variant="ghost"
+          size="sm"
+          icon="search"
+          label={t('new.pickFromCatalog')}
+          disabled={disabled}
+          onPress={() => setIsSearching(true)}
+          className="-ml-4 self-start"
+        />
+      </View>
+      <ChoiceChips<string>
+        clearable
+        scrolls
+        label={t('new.scaleOptional')}
+        options={SCALES}
+        labelOf={scaleLabel}
+        value={item.scale}
+        onChange={(scale) => onPatch({ scale })}
+        disabled={disabled}
+      />
+      <CatalogTagModal
+        visible={isSearching}
+        selected={product ? [product] : []}
+        onToggle={(chosen) => {
+          onPatch({ catalogId: chosen.id, catalogSummary: chosen, customName: '' })
+          setIsSearching(false)
+        }}
+        onClose={() => setIsSearching(false)}
+      />
+    </>
+  )
+}

@@ -1,0 +1,24 @@
+import { useTranslation } from 'react-i18next'
+import { Text } from 'react-native'
+
+import { Card } from '@/components/core/Card'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useSessionStore } from '@/lib/core/session'
+
+/** Tells a member who may not trade why, and leads to the appeal. */
+export function TradeFrozenBanner() {
+  const { t } = useTranslation('appeal', { keyPrefix: 'banner' })
+  const push = useGuardedPush()
+  const isFrozen = useSessionStore((state) => !!state.profile?.trade_frozen)
+  const reason = useSessionStore((state) => state.profile?.trade_frozen_reason)
+  if (!isFrozen) return null
+  return (
+    <Card onPress={() => push('/appeals/new')} className="gap-1 p-4">
+      <Text className="text-base font-bold text-danger">{t('title')}</Text>
+      <Text numberOfLines={3} className="text-sm text-ink">
+        {t('body', { reason: reason ?? t('fallbackReason') })}
+      </Text>
+      <Text className="text-sm font-semibold text-accent">{t('cta')}</Text>
+    </Card>
+  )
+}

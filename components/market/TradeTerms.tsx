@@ -1,0 +1,44 @@
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { TW_COUNTIES } from '@/lib/core/constants'
+import { countyLabel } from '@/lib/core/optionLabels'
+import { TRADE_METHODS, tradeMethodLabel } from '@/lib/market/listings'
+
+interface TradeTermsProps {
+  methods: readonly string[]
+  onMethods: (methods: string[]) => void
+  /** Where to meet. It stays chosen while nobody wants to meet. */
+  area: string | null
+  onArea: (area: string | null) => void
+  disabled?: boolean
+}
+
+/** The part of a form that tells how an item changes hands. */
+export function TradeTerms({ methods, onMethods, area, onArea, disabled }: TradeTermsProps) {
+  const { t } = useTranslation('listing', { keyPrefix: 'form' })
+  return (
+    <View className="gap-5">
+      <ManyChips<string>
+        label={t('tradeMethods')}
+        options={TRADE_METHODS}
+        labelOf={tradeMethodLabel}
+        values={methods}
+        onChange={onMethods}
+        disabled={disabled}
+      />
+      {methods.includes('meetup') && (
+        <ChoiceChips<string>
+          clearable
+          label={t('meetupCounty')}
+          options={TW_COUNTIES}
+          labelOf={countyLabel}
+          value={area}
+          onChange={onArea}
+          disabled={disabled}
+        />
+      )}
+    </View>
+  )
+}

@@ -1,0 +1,251 @@
+import { useMutation, useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Alert } from 'react-native'
+
+import { showFailure } from '@/lib/core/alerts'
+import { i18n } from '@/lib/core/i18n'
+import type { PickedImage } from '@/lib/core/images/albumPicker'
+import { publicUrl } from '@/lib/core/images/imageAddresses'
+import { usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { removeStored, withUploads } from '@/lib/core/images/uploads'
+import { wholeNumber } from '@/lib/core/money'
+import { queryClient } from '@/lib/core/queryClient'
+import { useReplaceScreen } from '@/lib/core/replaceScreen'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import {
+  legacyHintFor,
+  needsOpenedStateForLegacy,
+  normalizeDisclosures,
+  type ConditionValue,
+} from '@/lib/market/condition'
+import {
+  fmtFieldValue,
+  LISTING_MAX_IMAGES,
+  listingFieldLabel,
+  refreshListing,
+  type ListingField,
+} from '@/lib/market/listings'
+
+async function fetchEditedListing(id: string, signal: AbortSignal) {
+  const { data } = await supabase
+    .from('listings')
+    .select(
+      `id, seller_id, price, negotiable, authenticity, box_condition, opened_state, box_state,
+      disclosures, trade_methods, meetup_area, description, moderated_at, custom_name,
+      catalog_items(name, brand, series), listing_images(storage_path, sort_order)`,
+    )
+    .eq('id', id)
+    .order('sort_order', { referencedTable: 'listing_images' })
+    .abortSignal(signal)
+    .single()
+    .throwOnError()
+  return data
+}
+
+/** A listing as its seller finds it when the form opens. */
+export type EditedListing = Awaited<ReturnType<typeof fetchEditedListing>>
+
+const editedListingKey = (id: string) => ['listing-edit', id]
+
+/**
+ * Reads the listing anew for each form: an older copy would bring back an older price. What the form
+ * opened with stays, whatever later reads bring.
+ */
+export function useEditedListing(id: string) {
+  const { data, isSuccess, isFetchedAfterMount, ...query } = useQuery({
+    queryKey: editedListingKey(id),
+    queryFn: ({ signal }) => fetchEditedListing(id, signal),
+    refetchOnMount: 'always',
+  })
+  const [listing, setListing] = useState<EditedListing>()
+  if (!listing && isSuccess && isFetchedAfterMount) setListing(data)
+  return { ...query, listing }
+}
+
+/** A photo of the form: one from the phone, or one that the listing has already. */
+export interface ListingPhoto extends Partial<PickedImage> {
+  uri: string
+  /** Where it lies in the bucket `listing-images`. */
+  storedPath?: string
+}
+
+export interface ListingEditForm extends ConditionValue {
+  price: string
+  negotiable: boolean
+  methods: string[]
+  area: string | null
+  description: string
+  photos: readonly ListingPhoto[]
+}
+
+export const formOf = (listing: EditedListing): ListingEditForm => ({
+  price: String(listing.price),
+  negotiable: listing.negotiable,
+  authenticity: listing.authenticity,
+  openedState: listing.opened_state,
+  boxState: listing.box_state,
+  disclosures: listing.disclosures,
+  methods: listing.trade_methods,
+  area: listing.meetup_area,
+  description: listing.description ?? '',
+  photos: listing.listing_images.map(({ storage_path }) => ({
+    uri: publicUrl('listing-images', storage_path),
+    storedPath: storage_path,
+  })),
+})
+
+/** What the form says, in the listing's own columns. */
+const valuesOf = (form: ListingEditForm) => ({
+  price: wholeNumber(form.price),
+  negotiable: form.negotiable,
+  authenticity: form.authenticity,
+  opened_state: form.openedState,
+  box_state: form.boxState,
+  disclosures: normalizeDisclosures(form.openedState, form.disclosures),
+  trade_methods: form.methods,
+  meetup_area: form.methods.includes('meetup') ? form.area : null,
+  description: form.description.trim() || null,
+})
+
+interface Change {
+  field: ListingField
+  before: unknown
+  after: unknown
+}
+
+const sorted = (value: unknown) => (Array.isArray(value) ? [...value].sort() : value)
+const isSame = (a: unknown, b: unknown) => JSON.stringify(sorted(a)) === JSON.stringify(sorted(b))
+
+/** The fields in which the form differs from the listing that it was opened with. */
+export function listingDiff(listing: EditedListing, form: ListingEditForm): Change[] {
+  const before = {
+    ...listing,
+    disclosures: normalizeDisclosures(listing.opened_state, listing.disclosures),
+  }
+  const after = valuesOf(form)
+  const changes: Change[] = (Object.keys(after) as (keyof typeof after)[])
+    .filter((field) => !isSame(before[field], after[field]))
+    .map((field) => ({ field, before: before[field], after: after[field] }))
+  const stored = listing.listing_images.map((image) => image.storage_path)
+  const photos = form.photos.map(({ storedPath }) => storedPath ?? null)
+  // Here the order counts.
+  if (JSON.stringify(stored) !== JSON.stringify(photos)) {
+    changes.push({ field: 'images', before: stored.length, after: photos.length })
+  }
+  return changes
+}
+
+export const canSave = (form: ListingEditForm): boolean =>
+  !!wholeNumber(form.price) &&
+  form.methods.length > 0 &&
+  (!form.methods.includes('meetup') || !!form.area) &&
+  form.photos.length > 0
+
+/** The form's state, filled once with what the listing holds. */
+export function useListingEditForm(listing: EditedListing) {
+  const [form, setForm] = useState(() => formOf(listing))
+  const { photos } = form
+  const picks = usePhotoPicks({
+    max: LISTING_MAX_IMAGES,
+    current: () => photos,
+    add: (picked) => setForm((fields) => ({ ...fields, photos: [...fields.photos, ...picked] })),
+  })
+  return {
+    form,
+    change: (changes: Partial<ListingEditForm>) => setForm((fields) => ({ ...fields, ...changes })),
+    picks,
+  }
+}
+
+/** Stores the new photos and the whole listing; gives what is no longer needed of the old photos. */
+export async function saveListing(
+  listing: EditedListing,
+  form: ListingEditForm,
+  uid: string,
+  onProgress: (text: string) => void,
+): Promise<void> {
+  const { id } = listing
+  const hasNewPhotos = listingDiff(listing, form).some(({ field }) => field === 'images')
+  const paths = await withUploads(
+    'listing-images',
+    uid,
+    async ({ upload, send, paths: uploaded }) => {
+      const stamp = Date.now()
+      const all: string[] = []
+      for (const { storedPath, ...photo } of form.photos) {
+        const n = uploaded.length + 1
+        if (!storedPath) onProgress(i18n.t('listing:edit.uploadingNew', { n }))
+        all.push(storedPath ?? (await upload(photo, `${stamp}_${n - 1}`)).storage_path)
+      }
+      onProgress(i18n.t('listing:edit.updating'))
+      const values = valuesOf(form)
+      await send(
+        supabase.rpc('update_listing_with_images', {
+          p_listing_id: id,
+          p_price: values.price,
+          p_negotiable: values.negotiable,
+          p_authenticity: values.authenticity,
+          p_box_condition: null,
+          p_opened: null,
+          p_trade_methods: values.trade_methods,
+          p_meetup_area: values.meetup_area,
+          p_description: values.description,
+          p_image_paths: hasNewPhotos ? all : null,
+          p_opened_state: values.opened_state,
+          p_box_state: values.box_state,
+          p_disclosures: values.disclosures,
+        }),
+      )
+      return all
+    },
+    { checkpoint: () => requireMember(uid) },
+  )
+  const left = listing.listing_images
+    .map((image) => image.storage_path)
+    .filter((path) => !paths.includes(path))
+  await removeStored('listing-images', left)
+}
+
+/** Saves what the seller changed, and tells what that was. */
+export function useSaveListing(listing: EditedListing, form: ListingEditForm) {
+  const { id } = listing
+  const { t } = useTranslation('listing', { keyPrefix: 'edit' })
+  const { memberUid } = useGuestMode()
+  const replaceScreen = useReplaceScreen()
+  const [progress, setProgress] = useState('')
+  const changes = listingDiff(listing, form)
+  const { mutate, isPending } = useMutation({
+    mutationFn: () => saveListing(listing, form, requireMember(memberUid), setProgress),
+    onSuccess: () => {
+      refreshListing(id)
+      const summary = changes.map(({ field, before, after }) =>
+        t('summaryLine', {
+          field: listingFieldLabel(field),
+          before: fmtFieldValue(field, before, { whole: true }),
+          after: fmtFieldValue(field, after, { whole: true }),
+        }),
+      )
+      Alert.alert(t('updatedTitle'), summary.join('\n'), [{ text: t('updatedOk') }])
+      replaceScreen('listings/[id]', { id })
+    },
+    onError: (error) => showFailure(t('updateFailed'), error),
+    onSettled: () => {
+      setProgress('')
+      void queryClient.invalidateQueries({ queryKey: editedListingKey(id) })
+    },
+  })
+  return {
+    changeCount: changes.length,
+    isSaving: isPending,
+    progress,
+    save: () => {
+      if (needsOpenedStateForLegacy(legacyHintFor(listing), form.openedState, form.boxState)) {
+        Alert.alert(t('needOpenedStateTitle'), t('needOpenedStateBody'))
+      } else {
+        mutate()
+      }
+    },
+  }
+}

@@ -1,0 +1,176 @@
+import { useQuery } from '@tanstack/react-query'
+import * as Crypto from 'expo-crypto'
+import { useState } from 'react'
+
+import type { CatalogTag } from '@/lib/core/catalogSearch'
+import { i18n } from '@/lib/core/i18n'
+import type { PickedImage } from '@/lib/core/images/albumPicker'
+import { usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { useItemList } from '@/lib/core/itemList'
+import { wholeNumber } from '@/lib/core/money'
+import { supabase } from '@/lib/core/supabase'
+import { legacyToCondition, type ConditionValue, type ListingSpec } from '@/lib/market/condition'
+import { LISTING_MAX_IMAGES } from '@/lib/market/listings'
+
+export const BATCH_MAX_ITEMS = 10
+
+/** One of the things that are published together. */
+export interface ListingBatchItem {
+  key: string
+  catalogId: string | null
+  catalogSummary: CatalogTag | null
+  customName: string
+  collectionItemId: string | null
+  /** As it was typed. */
+  price: string
+  scale: string | null
+  /** The first is the cover. */
+  images: PickedImage[]
+  /** Its own condition and description, in place of those of all. */
+  override: ListingSpec | null
+}
+
+/** What holds for every item, but for those with an `override`. */
+interface SharedFields extends ConditionValue {
+  negotiable: boolean
+  methods: string[]
+  area: string | null
+  desc: string
+  takeAll: string
+}
+
+/** The whole form, as drafts keep it on the device. */
+export interface ListingForm extends SharedFields {
+  items: ListingBatchItem[]
+}
+
+/** Where the form was opened from: something in the member's collection. */
+export interface ListingOrigin {
+  catalogItemId?: string
+  collectionItemId?: string
+  boxCondition?: string
+}
+
+const newItem = (fields: Partial<ListingBatchItem> = {}): ListingBatchItem => ({
+  // Unlike any in a draft of an earlier run.
+  key: `it_${Crypto.randomUUID()}`,
+  catalogId: null,
+  catalogSummary: null,
+  customName: '',
+  collectionItemId: null,
+  price: '',
+  scale: null,
+  images: [],
+  override: null,
+  ...fields,
+})
+
+const sharedFields = (boxCondition?: string): SharedFields => ({
+  ...legacyToCondition(boxCondition),
+  authenticity: 'official',
+  disclosures: [],
+  negotiable: true,
+  methods: ['meetup'],
+  area: null,
+  desc: '',
+  takeAll: '',
+})
+
+/** The state of the form in which one to ten items are put on the market. */
+export function useListingForm({ catalogItemId, collectionItemId, boxCondition }: ListingOrigin) {
+  const [shared, setShared] = useState(() => sharedFields(boxCondition))
+  const { items, setItems, addItem, patchItem, removeItem } = useItemList(
+    newItem,
+    { max: BATCH_MAX_ITEMS },
+    [newItem({ catalogId: catalogItemId || null, collectionItemId: collectionItemId || null })],
+  )
+  const photos = usePhotoPicks<string>({
+    max: LISTING_MAX_IMAGES,
+    current: (key) => items.find((item) => item.key === key)?.images,
+    add: (picked, key) =>
+      setItems((list) =>
+        list.map((item) =>
+          item.key === key ? { ...item, images: [...item.images, ...picked] } : item,
+        ),
+      ),
+  })
+  return {
+    form: { ...shared, items },
+    change: (changes: Partial<SharedFields>) => setShared((fields) => ({ ...fields, ...changes })),
+    /** Takes a draft, perhaps one that was saved when the form had other fields. */
+    restore: ({ items: drafted = [], box, ...fields }: Partial<ListingForm> & { box?: string }) => {
+      setShared({ ...sharedFields(box), ...fields })
+      setItems(drafted.map(newItem))
+    },
+    addItem: () => addItem(),
+    patchItem,
+    removeItem,
+    photos,
+  }
+}
+
+export type ListingFormState = ReturnType<typeof useListingForm>
+
+export const sharedSpec = ({ desc: description, ...form }: SharedFields): ListingSpec => ({
+  authenticity: form.authenticity,
+  openedState: form.openedState,
+  boxState: form.boxState,
+  disclosures: form.disclosures,
+  description,
+})
+
+/** The form with another address for each photo, or without the photo where there is none. */
+export const mapListingPhotos = <Part extends Partial<ListingForm>>(
+  form: Part,
+  change: (uri: string) => string | null,
+): Part => ({
+  ...form,
+  items: form.items?.map((item) => ({
+    ...item,
+    images: item.images.flatMap((photo) => {
+      const uri = change(photo.uri)
+      return uri ? [{ ...photo, uri }] : []
+    }),
+  })),
+})
+
+/** The product with which the form was opened, for its name. */
+export const useCatalogItem = (id: string | undefined) =>
+  useQuery({
+    queryKey: ['catalog-min', id],
+    queryFn: async ({ signal }): Promise<CatalogTag> => {
+      const { data } = await supabase
+        .from('catalog_items')
+        .select('id, name, brand, series')
+        .eq('id', id!)
+        .abortSignal(signal)
+        .single()
+        .throwOnError()
+      return data
+    },
+    enabled: !!id,
+  })
+
+/** What keeps the form from being sent, in its own order. While drawing: `useLiveText`. */
+export function missingReasons(form: ListingForm, mayTrade: boolean): string[] {
+  const { items, methods, area, takeAll } = form
+  const reasons = items.flatMap((item, index) => {
+    const n = index + 1
+    return [
+      !item.catalogId && !item.customName.trim() && i18n.t('listing:new.reasons.noIdentity', { n }),
+      !wholeNumber(item.price) && i18n.t('listing:new.reasons.noPrice', { n }),
+      !item.images.length && i18n.t('listing:new.reasons.noPhoto', { n }),
+    ]
+  })
+  return [
+    !items.length && i18n.t('listing:new.reasons.noItems'),
+    ...reasons,
+    !methods.length && i18n.t('listing:new.reasons.noMethod'),
+    methods.includes('meetup') && !area && i18n.t('listing:new.reasons.noArea'),
+    items.length > 1 &&
+      !!takeAll.trim() &&
+      !wholeNumber(takeAll) &&
+      i18n.t('listing:new.reasons.takeAllInvalid'),
+    !mayTrade && i18n.t('listing:new.reasons.notEligible'),
+  ].filter((reason) => reason !== false)
+}

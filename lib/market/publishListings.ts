@@ -1,0 +1,160 @@
+import { useMutation } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Alert } from 'react-native'
+
+import { showFailure } from '@/lib/core/alerts'
+import { AnalyticsEvents, track } from '@/lib/core/analytics'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { useFormDraft } from '@/lib/core/formDraft'
+import { i18n } from '@/lib/core/i18n'
+import { repeatableUploads } from '@/lib/core/images/repeatableUploads'
+import { wholeNumber } from '@/lib/core/money'
+import { queryClient } from '@/lib/core/queryClient'
+import { useReplaceScreen } from '@/lib/core/replaceScreen'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { effectiveSpec } from '@/lib/market/condition'
+import { isMarketGateRefusal } from '@/lib/market/eligibility'
+import {
+  mapListingPhotos,
+  sharedSpec,
+  type ListingForm,
+  type ListingFormState,
+} from '@/lib/market/listingForm'
+import { myListingsKey } from '@/lib/market/listings'
+
+const takeAllPrice = ({ items, takeAll }: ListingForm) =>
+  items.length > 1 ? wholeNumber(takeAll) : null
+
+/** The arguments that create the listings, with the paths of each item's uploaded photos. */
+export function listingsToCreate(form: ListingForm, photos: readonly (readonly string[])[]) {
+  const { items, negotiable, methods, area } = form
+  return {
+    p_take_all_price: takeAllPrice(form),
+    p_listings: items.map((item, index) => {
+      const spec = effectiveSpec(sharedSpec(form), item.override)
+      const isLinked = !!item.catalogId
+      return {
+        catalog_item_id: item.catalogId,
+        custom_name: isLinked ? null : item.customName.trim(),
+        collection_item_id: item.collectionItemId,
+        price: wholeNumber(item.price),
+        negotiable,
+        authenticity: spec.authenticity,
+        opened_state: spec.openedState,
+        box_state: spec.boxState,
+        disclosures: [...spec.disclosures],
+        trade_methods: methods,
+        meetup_area: methods.includes('meetup') ? area : null,
+        description: spec.description.trim() || null,
+        scale: isLinked ? null : item.scale,
+        image_paths: [...photos[index]!],
+      }
+    }),
+  }
+}
+
+/** Whether a batch was created whose first photo lies there. */
+async function findBatch(firstPath: string): Promise<true | null> {
+  const { data } = await supabase
+    .from('listing_images')
+    .select('id')
+    .eq('storage_path', firstPath)
+    .limit(1)
+    .throwOnError()
+  return data.length ? true : null
+}
+
+/** What publishes an open form: the same batch once, however often its reply gets lost. */
+export function batchPublisher() {
+  const submit = repeatableUploads(findBatch)
+  return (form: ListingForm, uid: string, onProgress: (text: string) => void): Promise<true> =>
+    submit(
+      'listing-images',
+      uid,
+      async ({ upload, send }) => {
+        const stamp = Date.now()
+        const photos: string[][] = []
+        let count = 0
+        for (const [index, { images }] of form.items.entries()) {
+          const paths: string[] = []
+          for (const photo of images) {
+            onProgress(
+              i18n.t('listing:new.uploadingImage', {
+                item: index + 1,
+                done: paths.length + 1,
+                total: images.length,
+              }),
+            )
+            const { storage_path } = await upload(photo, `${stamp}_${count++}`)
+            paths.push(storage_path)
+          }
+          photos.push(paths)
+        }
+        onProgress(
+          i18n.t(form.items.length > 1 ? 'listing:new.creatingBatch' : 'listing:new.creating'),
+        )
+        await send(supabase.rpc('create_listings_batch', listingsToCreate(form, photos)))
+        return true
+      },
+      { checkpoint: () => requireMember(uid) },
+    )
+}
+
+/** Keeps the form as a draft, and puts what it describes on the market. */
+export function usePublishListings({ form, restore }: ListingFormState) {
+  const { t } = useTranslation('listing', { keyPrefix: 'new' })
+  const { memberUid } = useGuestMode()
+  const replaceScreen = useReplaceScreen()
+  const [publish] = useState(batchPublisher)
+  const [progress, setProgress] = useState('')
+  const draft = useFormDraft<ListingForm>('listing', {
+    read: () => form,
+    apply: restore,
+    mapPhotos: mapListingPhotos,
+    texts: {
+      found: {
+        title: t('draftFoundTitle'),
+        body: t('draftFoundBody'),
+        resume: t('draftContinue'),
+        discard: t('draftDiscard'),
+      },
+      saved: t('draftSaved'),
+      photosLost: (count) => ({
+        title: t('draftImagesLostTitle'),
+        body: t('draftImagesLostBody', { count }),
+      }),
+    },
+  })
+  const { mutate, isPending } = useMutation({
+    mutationFn: async (sent: ListingForm) => {
+      const uid = requireMember(memberUid)
+      const clearSentDraft = draft.beginSending()
+      await publish(sent, uid, setProgress)
+      await clearSentDraft()
+    },
+    onSuccess: (_data, sent) => {
+      const count = sent.items.length
+      track(AnalyticsEvents.listingCreated, {
+        item_count: count,
+        has_take_all: takeAllPrice(sent) !== null,
+      })
+      void queryClient.invalidateQueries({ queryKey: myListingsKey() })
+      Alert.alert(t('successTitle'), count > 1 ? t('successMulti', { count }) : t('successSingle'))
+      replaceScreen('listings/index')
+    },
+    onError: (error) => {
+      reportBackgroundFailure(error, 'publish listing failed')
+      showFailure(t('failedTitle'), error, [[isMarketGateRefusal, t('needMarketGate')]])
+    },
+    onSettled: () => setProgress(''),
+  })
+  return {
+    publish: () => mutate(form),
+    isPublishing: isPending,
+    progress,
+    saveDraft: draft.saveAndLeave,
+    isSavingDraft: draft.isSaving,
+  }
+}
