@@ -122,5 +122,3 @@ export function useMentionSuggestions(
     },
   }
 }
-
-export type MentionSuggestionsState = ReturnType<typeof useMentionSuggestions>
