@@ -74,7 +74,7 @@ function ToastPill({ toast, onGone }: { toast: Toast; onGone: () => void }) {
           size={18}
           className={toast.type === 'error' ? 'text-heart' : 'text-accent'}
         />
-        <Text numberOfLines={2} className="shrink text-sm font-bold text-ink">
+        <Text numberOfLines={4} className="shrink text-sm font-bold text-ink">
           {toast.message}
         </Text>
       </View>

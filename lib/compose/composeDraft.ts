@@ -4,7 +4,7 @@ import { Alert } from 'react-native'
 
 import { draftCollectionComposeSource } from '@/lib/compose/collectionHandoff'
 import { EMPTY_FORM, type ComposeForm, type ComposeFormData } from '@/lib/compose/composeForm'
-import { composeImageIdentity } from '@/lib/compose/fingerprint'
+import { composeImageIdentity, composePublishFingerprint } from '@/lib/compose/fingerprint'
 import { sharedFileKeepUris } from '@/lib/compose/shareHandoff'
 import {
   clearPostDraftImageFiles,
@@ -45,7 +45,7 @@ export function formFromDraft(data: PostDraftData): ComposeFormData {
 }
 
 /** Deletes a member's draft and its photos, but for those that a form still shows. */
-export async function removePostDraft(uid: string, { data }: PostDraft): Promise<void> {
+async function removePostDraft(uid: string, { data }: PostDraft): Promise<void> {
   await clearDraft('post', uid)
   try {
     const uris = (data.imgs ?? []).map(({ uri }) => uri)
@@ -53,6 +53,29 @@ export async function removePostDraft(uid: string, { data }: PostDraft): Promise
   } catch (error) {
     reportBackgroundFailure(error, 'compose discard draft images failed')
   }
+}
+
+/** Removes the draft of a published form, its own or one of the same content; false for another. */
+export const removePublishedDraft = (
+  uid: string,
+  form: ComposeFormData,
+  draftRecord: PostDraft | null,
+  isCurrent: () => boolean,
+): Promise<boolean> =>
+  withPostDraftWrite(uid, async () => {
+    const draft = await loadPostDraft(uid, true)
+    if (!draft) return true
+    const isOwn = JSON.stringify(draft) === JSON.stringify(draftRecord)
+    const isPublished = isOwn || (await holdsSame(formFromDraft(draft.data), form))
+    if (!isPublished || !isCurrent()) return false
+    await removePostDraft(uid, draft)
+    return true
+  })
+
+async function holdsSame(saved: ComposeFormData, form: ComposeFormData): Promise<boolean> {
+  if (saved.vidInput !== form.vidInput) return false
+  const [a, b] = await Promise.all([saved, form].map((each) => composePublishFingerprint(each)))
+  return a === b
 }
 
 interface ComposeDraftOptions {

@@ -41,7 +41,9 @@ export function useComposeParams() {
   return {
     collectionHandoff,
     catalogItem,
-    spend: (name: keyof ComposeParams) => navigation.setParams({ [name]: undefined }),
+    /** Not at once: while a link opens the app, the router would put the parameter back. */
+    spend: (name: keyof ComposeParams) =>
+      void setTimeout(() => navigation.setParams({ [name]: undefined })),
   }
 }
 

@@ -1,10 +1,5 @@
 import { composePublishFingerprint } from '@/lib/compose/fingerprint'
-import {
-  formFromDraft,
-  loadPostDraft,
-  removePostDraft,
-  type PostDraft,
-} from '@/lib/compose/composeDraft'
+import { removePublishedDraft, type PostDraft } from '@/lib/compose/composeDraft'
 import { verifyCollectionComposeSource } from '@/lib/compose/collectionHandoff'
 import type { ComposeFormData } from '@/lib/compose/composeForm'
 import {
@@ -15,7 +10,6 @@ import {
 } from '@/lib/compose/uncertainPublishes'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import type { AuthOperation } from '@/lib/core/authOperation'
-import { withPostDraftWrite } from '@/lib/core/drafts'
 import { reportBackgroundFailure } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
@@ -245,32 +239,14 @@ function refreshLists({ operation, form }: PublishAttempt) {
  * in the form, its fingerprint stays remembered, so that it doesn't become a second post unasked.
  */
 async function settleDraft(attempt: PublishAttempt, fingerprint: string): Promise<void> {
-  const { operation, isFormUnchanged } = attempt
+  const { operation, form, draftRecord, isFormUnchanged } = attempt
   const { userId, isCurrent } = operation
   try {
-    const isGone = await withPostDraftWrite(userId, async () => {
-      const draft = await loadPostDraft(userId, true)
-      if (!draft) return true
-      if (!(await isPublishedDraft(attempt, draft)) || !isCurrent()) return false
-      await removePostDraft(userId, draft)
-      return true
-    })
+    const isGone = await removePublishedDraft(userId, form, draftRecord, isCurrent)
     if (isGone && isFormUnchanged()) {
       await forgetPostPublishUncertainty(userId, fingerprint, isCurrent)
     }
   } catch (error) {
     reportBackgroundFailure(error, 'compose clear matching draft failed（commit 後）')
   }
-}
-
-/** Whether a draft is the one that the form came from, or holds the same. */
-async function isPublishedDraft(
-  { form, draftRecord }: PublishAttempt,
-  draft: PostDraft,
-): Promise<boolean> {
-  if (JSON.stringify(draft) === JSON.stringify(draftRecord)) return true
-  const saved = formFromDraft(draft.data)
-  if (saved.vidInput !== form.vidInput) return false
-  const [a, b] = await Promise.all([saved, form].map((each) => composePublishFingerprint(each)))
-  return a === b
 }
