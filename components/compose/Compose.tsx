@@ -8,6 +8,7 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { SubmitButton } from '@/components/core/SubmitButton'
 import { SwitchRow } from '@/components/core/SwitchRow'
+import { TextLink } from '@/components/core/TextLink'
 import { PostSwitches, ShelfChoice } from '@/components/compose/ComposeOptions'
 import { TemplateBar } from '@/components/compose/TemplateBar'
 import { CaptionField } from '@/components/post/CaptionField'
@@ -95,13 +96,12 @@ export function Compose() {
             tagsLabel={t('catalog.label', { max: CATALOG_TAGS_MAX })}
             addTagLabel={t('catalog.add')}
             tagsFooter={
-              <Button
-                variant="ghost"
-                size="sm"
+              <TextLink
+                link
+                align="start"
                 label={t('catalog.submitLink')}
                 disabled={isPublishing}
                 onPress={() => push('/catalog/submit')}
-                className="-ml-4 self-start"
               />
             }
           />
@@ -212,13 +212,11 @@ function SourceCard({ source, disabled, onRemove }: SourceCardProps) {
     <Card className="gap-1 px-4 pb-2 pt-4">
       <Text className="text-base font-semibold text-ink">{t('collection.from', { name })}</Text>
       <Text className="text-sm text-muted">{t('collection.photoHint')}</Text>
-      <Button
-        variant="ghost"
-        size="sm"
+      <TextLink
+        align="start"
         label={t('collection.removeSource')}
         disabled={disabled}
         onPress={onRemove}
-        className="-ml-4 self-start"
       />
     </Card>
   )

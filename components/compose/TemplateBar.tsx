@@ -5,6 +5,7 @@ import { Button } from '@/components/core/Button'
 import { Chip } from '@/components/core/Chip'
 import { Field } from '@/components/core/Field'
 import { TextDialog } from '@/components/core/TextDialog'
+import { TextLink } from '@/components/core/TextLink'
 import type { FormTemplates } from '@/lib/compose/formTemplates'
 import { MAX_TEMPLATE_NAME, validateTemplateName } from '@/lib/compose/templateRules'
 import { templateSummary } from '@/lib/compose/templates'
@@ -63,7 +64,7 @@ export function TemplateBar({ state, disabled }: TemplateBarProps) {
       {hint && (
         <View className="flex-row items-center gap-2">
           <Text className="text-xs text-muted">{hint.text}</Text>
-          {hint.retry && <RetryLink onPress={hint.retry} />}
+          {hint.retry && <TextLink label={t('retry')} onPress={hint.retry} />}
         </View>
       )}
       {applied && (
@@ -72,13 +73,11 @@ export function TemplateBar({ state, disabled }: TemplateBarProps) {
             <Text numberOfLines={1} className="shrink text-sm font-semibold text-ink">
               {t('applied', { name: applied.name })}
             </Text>
-            <Button
-              variant="ghost"
-              size="sm"
+            <TextLink
+              align="end"
               label={t('undo')}
               disabled={!state.canUndo}
               onPress={state.undo}
-              className="-mr-4"
             />
           </View>
           {applied.notices.map((notice) => (
@@ -86,24 +85,13 @@ export function TemplateBar({ state, disabled }: TemplateBarProps) {
               {notice}
             </Text>
           ))}
-          {state.retryCategories && <RetryLink onPress={state.retryCategories} />}
+          {state.retryCategories && (
+            <TextLink align="start" label={t('retry')} onPress={state.retryCategories} />
+          )}
         </View>
       )}
       <SaveTemplateModal saving={saving} />
     </Field>
-  )
-}
-
-function RetryLink({ onPress }: { onPress: () => unknown }) {
-  const { t } = useTranslation('compose')
-  return (
-    <Button
-      variant="ghost"
-      size="sm"
-      label={t('template.retry')}
-      onPress={() => void onPress()}
-      className="self-start"
-    />
   )
 }
 

@@ -10,7 +10,7 @@ import { useSigningOut } from '@/lib/shell/signingOut'
 
 import { AuthForm, AuthHeading } from '@/components/shell/AuthPage'
 import { CodeField } from '@/components/shell/CodeField'
-import { TextLink } from '@/components/shell/TextLink'
+import { TextLink } from '@/components/core/TextLink'
 
 /** Asks a member with an authenticator for its code before any page opens. */
 export function MfaChallenge() {

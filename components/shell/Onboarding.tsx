@@ -14,7 +14,7 @@ import { useOnboardingForm } from '@/lib/shell/onboardingForm'
 import { AuthForm } from '@/components/shell/AuthPage'
 import { ConsentChoices } from '@/components/shell/ConsentChoices'
 import { LegalText } from '@/components/shell/LegalText'
-import { TextLink } from '@/components/shell/TextLink'
+import { TextLink } from '@/components/core/TextLink'
 import { UsernameField } from '@/components/shell/UsernameField'
 
 /** The few things that a newcomer chooses before taking part. */

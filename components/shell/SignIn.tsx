@@ -31,7 +31,7 @@ import { AuthForm } from '@/components/shell/AuthPage'
 import { Captcha } from '@/components/shell/Captcha'
 import { LegalText } from '@/components/shell/LegalText'
 import { CodeStep, EmailStep } from '@/components/shell/SignInSteps'
-import { TextLink } from '@/components/shell/TextLink'
+import { TextLink } from '@/components/core/TextLink'
 
 const RESEND_WAIT_S = 60
 

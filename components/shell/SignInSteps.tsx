@@ -8,7 +8,7 @@ import type { OAuthProvider } from '@/lib/shell/oauth'
 
 import { CodeField } from '@/components/shell/CodeField'
 import { GoogleButton } from '@/components/shell/GoogleButton'
-import { TextLink } from '@/components/shell/TextLink'
+import { TextLink } from '@/components/core/TextLink'
 
 interface EmailStepProps {
   email: string

@@ -5,7 +5,7 @@ import { CONSENT_LEGAL_URLS } from '@/lib/core/constants'
 
 import { ConsentCheckbox } from '@/components/shell/ConsentCheckbox'
 import { openDocument } from '@/components/shell/LegalText'
-import { TextLink } from '@/components/shell/TextLink'
+import { TextLink } from '@/components/core/TextLink'
 
 interface SocialPromotionConsentProps {
   checked: boolean

@@ -7,7 +7,7 @@ import { useSessionStore } from '@/lib/core/session'
 import { usePromotionPermission } from '@/lib/shell/promotionPermission'
 
 import { SocialPromotionConsent } from '@/components/shell/SocialPromotionConsent'
-import { TextLink } from '@/components/shell/TextLink'
+import { TextLink } from '@/components/core/TextLink'
 
 interface SocialPromotionSettingsProps {
   /** Shows only a permission that can be withdrawn, and nothing without one. */
