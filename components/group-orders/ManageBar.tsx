@@ -34,7 +34,6 @@ export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
         <View className="flex-row gap-3">
           <Button
             variant="secondary"
-            className="flex-1"
             label={t('manage.bar.edit')}
             // The sheet starts from what is stored, also right after another edit.
             disabled={manage.edit.isPending}

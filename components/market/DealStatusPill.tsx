@@ -1,7 +1,15 @@
 import { Text } from 'react-native'
 
 import { useLiveText } from '@/lib/core/liveText'
-import { DEAL_STATUS_PILL, dealStatusLabel } from '@/lib/market/deals'
+import { dealStatusLabel } from '@/lib/market/deals'
+
+/** The badge grows stronger as a deal advances, and greys out when it is cancelled. */
+const DEAL_STATUS_PILL: Record<string, { pill: string; text: string }> = {
+  inquiry: { pill: 'bg-accent/10', text: 'text-accent' },
+  agreed: { pill: 'bg-accent/20', text: 'text-accent' },
+  completed: { pill: 'bg-accent', text: 'text-white' },
+  cancelled: { pill: 'bg-line', text: 'text-muted' },
+}
 
 /** Where a deal stands. */
 export function DealStatusPill({ status }: { status: string }) {

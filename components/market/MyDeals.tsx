@@ -7,6 +7,7 @@ import { EmptyState } from '@/components/core/EmptyState'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
+import { UnderlineTab } from '@/components/core/UnderlineTab'
 import { OwnOrders } from '@/components/group-orders/OwnOrders'
 import { DealStatusPill } from '@/components/market/DealStatusPill'
 import { TradeRow } from '@/components/market/TradeRow'
@@ -24,12 +25,17 @@ export function MyDeals() {
   const [pane, setPane] = useState<(typeof PANES)[number]>('listings')
   return (
     <Page still title={t('myDeals')}>
-      <SegmentedControl
-        className="mx-4 mt-3"
-        options={PANES.map((value) => ({ value, label: t(`tab.${value}`) }))}
-        value={pane}
-        onChange={setPane}
-      />
+      <View accessibilityRole="tablist" className="flex-row border-b border-line bg-surface">
+        {PANES.map((name) => (
+          <UnderlineTab
+            key={name}
+            className="flex-1"
+            label={t(`tab.${name}`)}
+            selected={name === pane}
+            onPress={() => setPane(name)}
+          />
+        ))}
+      </View>
       {pane === 'listings' ? <Deals /> : <OwnOrdersPane />}
     </Page>
   )
@@ -43,7 +49,7 @@ function Deals() {
   return (
     <>
       <SegmentedControl
-        className="mx-4 my-3"
+        className="mx-4 mt-3"
         options={[
           { value: 'buyer', label: t('tab.buying') },
           { value: 'seller', label: t('tab.selling') },
@@ -112,7 +118,7 @@ function OwnOrdersPane() {
   return (
     <>
       <SegmentedControl
-        className="mx-4 my-3"
+        className="mx-4 mt-3"
         options={[
           { value: 'active', label: t('tab.active') },
           { value: 'history', label: t('tab.history') },

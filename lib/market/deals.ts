@@ -24,14 +24,6 @@ export const dealStatusLabel = (status: string): string =>
     ? i18n.t(`deal:status.${status as DealStatus}`)
     : ''
 
-/** The badge grows stronger as a deal advances, and greys out when it is cancelled. */
-export const DEAL_STATUS_PILL: Record<string, { pill: string; text: string }> = {
-  inquiry: { pill: 'bg-accent/10', text: 'text-accent' },
-  agreed: { pill: 'bg-accent/20', text: 'text-accent' },
-  completed: { pill: 'bg-accent', text: 'text-white' },
-  cancelled: { pill: 'bg-line', text: 'text-muted' },
-}
-
 export interface DealAction {
   to: DealStatus
   /** Within the texts of deals. */
