@@ -1,0 +1,49 @@
+import { diffJoinItems } from '@/lib/group-orders/joiners'
+import { itemCap, joinSubtotal, joinTotals } from '@/lib/group-orders/joins'
+import { isEffectivelyOpen } from '@/lib/group-orders/orders'
+
+test.each([
+  ['no limit', null, 9, 2, null],
+  ['pieces left', 5, 3, 0, 2],
+  ['sold out for others', 5, 5, 0, 0],
+  ['own pieces may be kept', 5, 5, 2, 2],
+  ['more taken than there are', 5, 7, 1, 0],
+])('a member may choose up to: %s', (_, max_qty, taken_qty, saved, cap) => {
+  expect(itemCap({ max_qty, taken_qty }, saved)).toBe(cap)
+})
+
+test('an order is open until the moment of its close time', () => {
+  const order = { status: 'open', close_at: '2026-08-20T12:00:00Z' }
+  const end = Date.parse(order.close_at)
+  expect(isEffectivelyOpen(order, end - 1)).toBe(true)
+  expect(isEffectivelyOpen(order, end)).toBe(false)
+  expect(isEffectivelyOpen({ ...order, status: 'closed' }, end - 1)).toBe(false)
+})
+
+test('totals count what is chosen, and items without a price as nothing', () => {
+  const items = [
+    { id: 'a', unit_price: 100 },
+    { id: 'b', unit_price: 30 },
+  ]
+  expect(joinTotals(items, { a: 2, gone: 9 })).toEqual({ count: 2, amount: 200 })
+  expect(
+    joinSubtotal([
+      { qty: 2, group_order_items: { unit_price: 100 } },
+      { qty: 1, group_order_items: null },
+    ]),
+  ).toBe(200)
+})
+
+test('a change of mind is told item by item', () => {
+  const piece = (item_id: string, qty: number) => ({ item_id, qty, title: `Figure ${item_id}` })
+  const changes = diffJoinItems(
+    [piece('c', 1), piece('b', 2), piece('a', 3)],
+    [piece('a', 3), piece('c', 4), piece('d', 1)],
+  )
+  expect(changes).toEqual([
+    { item_id: 'b', title: 'Figure b', kind: 'removed', beforeQty: 2 },
+    { item_id: 'c', title: 'Figure c', kind: 'changed', beforeQty: 1, afterQty: 4 },
+    { item_id: 'd', title: 'Figure d', kind: 'added', afterQty: 1 },
+  ])
+  expect(diffJoinItems(null, [piece('a', 1)])).toEqual([])
+})

@@ -1,0 +1,95 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { openGroupOrder } from '@/lib/group-orders/opening'
+import { newItem, startForm, type OrderForm } from '@/lib/group-orders/orderForm'
+import { newMember, operator, type Member } from '@/supabase/tests/members'
+
+let mockClient: Client
+jest.mock('@/lib/core/supabase', () => ({
+  get supabase() {
+    return mockClient
+  },
+}))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
+
+let backend: TestBackend
+let organizer: Member
+const { fetch: connected } = globalThis
+
+beforeAll(async () => {
+  backend = await startBackend()
+  organizer = await newMember(backend)
+  mockClient = organizer.client
+  await operator(backend)
+    .from('group_order_organizers')
+    .insert({ user_id: organizer.id })
+    .throwOnError()
+}, START_TIMEOUT)
+afterEach(() => {
+  globalThis.fetch = connected
+})
+afterAll(() => backend.close())
+
+const photo = { uri: 'file:///photo', width: 400, height: 300 }
+const form = (values: Partial<OrderForm> = {}): OrderForm => ({
+  ...startForm(Date.now()),
+  title: ' Summer figures ',
+  items: [newItem({ title: 'Mecha', price: '12.4', maxQty: '5', image: photo })],
+  descImages: [photo],
+  ...values,
+})
+
+/** Loses what the backend says from now on about the address, and perhaps about the look afterwards. */
+function loseReplies(...addresses: string[]) {
+  globalThis.fetch = async (input, init) => {
+    const reply = await connected(input, init)
+    if (addresses.some((address) => String(input).includes(address))) {
+      throw new TypeError('Network request failed')
+    }
+    return reply
+  }
+}
+
+const orders = async () => {
+  const { data } = await organizer.client
+    .from('group_orders')
+    .select('id, title, group_order_items(unit_price, max_qty), group_order_images(storage_path)')
+    .order('created_at')
+    .throwOnError()
+  return data
+}
+
+test('an order whose reply was lost is found by its photos, not opened again', async () => {
+  const attempt = { unclearPath: null }
+  loseReplies('create_group_order_with_items')
+  const id = await openGroupOrder(form(), organizer.id, attempt, () => {})
+
+  // The line is down for longer: the member is told, and tries again later.
+  loseReplies('create_group_order_with_items', 'group_order_images')
+  await expect(openGroupOrder(form(), organizer.id, attempt, () => {})).rejects.toMatchObject({
+    message: expect.stringContaining('Network request failed'),
+  })
+  globalThis.fetch = connected
+  const second = await openGroupOrder(form(), organizer.id, attempt, () => {})
+
+  const stored = await orders()
+  expect(stored.map((order) => order.id)).toEqual([id, second])
+  expect(stored[0]).toMatchObject({
+    title: 'Summer figures',
+    group_order_items: [{ unit_price: 12, max_qty: 5 }],
+  })
+  expect(stored[0]!.group_order_images).toHaveLength(2)
+})
+
+test('a refused order leaves no photos behind', async () => {
+  const before = await organizer.client.storage.from('group-order-images').list(organizer.id)
+  const past = new Date(Date.now() - 1000).toISOString()
+  await expect(
+    openGroupOrder(form({ closeAtISO: past }), organizer.id, { unclearPath: null }, () => {}),
+  ).rejects.toMatchObject({ code: 'P0001' })
+  const after = await organizer.client.storage.from('group-order-images').list(organizer.id)
+  expect(after.data).toHaveLength(before.data!.length)
+})
