@@ -19,12 +19,15 @@ interface TextDialogProps
   hint?: string
   /** The button's label. */
   confirm: string
+  /** What becomes of the text as it is typed or pasted. */
+  format?: (text: string) => string
   /** Whether a text may be sent; without it, any that isn't blank. */
   accepts?: (text: string) => boolean
   /** It is being sent: the dialog stays as it is. */
   busy?: boolean
   onSubmit: (text: string) => void
-  onClose: () => void
+  /** With the text as it was left. */
+  onClose: (text: string) => void
 }
 
 /** Android shows no keyboard for a field that is focused before its window is there. */
@@ -37,6 +40,7 @@ export function TextDialog({
   initial = '',
   hint,
   confirm,
+  format = (text) => text,
   accepts = (text) => text !== '',
   busy = false,
   onSubmit,
@@ -63,7 +67,7 @@ export function TextDialog({
   return (
     <Sheet
       visible={visible}
-      onClose={() => !busy && onClose()}
+      onClose={() => !busy && onClose(text)}
       title={title}
       footer={
         <Button label={confirm} loading={busy} disabled={!busy && !isReady} onPress={submit} />
@@ -76,7 +80,7 @@ export function TextDialog({
           accessibilityLabel={title}
           hint={hint}
           value={text}
-          onChangeText={setText}
+          onChangeText={(typed) => setText(format(typed))}
           editable={!busy}
           returnKeyType="done"
           submitBehavior={input.multiline ? 'newline' : 'submit'}

@@ -1,5 +1,5 @@
 import { FlashList } from '@shopify/flash-list'
-import { useState } from 'react'
+import { useState, type ReactElement } from 'react'
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
@@ -17,10 +17,12 @@ interface MemberPickerProps {
   onToggle: (id: string) => void
   /** Members not to offer: those who are in already. */
   excludeIds?: ReadonlySet<string>
+  /** Above the search, scrolling with the people: the form that they are chosen for. */
+  header?: ReactElement
 }
 
 /** Chooses among the people whom the member follows; fills the room that its parent gives. */
-export function MemberPicker({ selected, onToggle, excludeIds }: MemberPickerProps) {
+export function MemberPicker({ selected, onToggle, excludeIds, header }: MemberPickerProps) {
   const { t } = useTranslation(['groups', 'common'])
   const [search, setSearch] = useState('')
   const query = useFollowedMembers(useDebouncedValue(search.trim()))
@@ -28,53 +30,58 @@ export function MemberPicker({ selected, onToggle, excludeIds }: MemberPickerPro
   const nobody = search ? 'NoMatch' : 'None'
   return (
     <View className="min-h-0 flex-1">
-      <View className="px-4 py-3">
-        <SearchField
-          value={search}
-          onChangeText={setSearch}
-          placeholder={t('picker.searchPlaceholder')}
-          returnKeyType="done"
-        />
-      </View>
-      {members ? (
-        <FlashList
-          data={members}
-          extraData={selected}
-          keyExtractor={({ id }) => id}
-          keyboardShouldPersistTaps="handled"
-          keyboardDismissMode="on-drag"
-          contentContainerStyle={{ paddingBottom: 16 }}
-          ListEmptyComponent={
+      <FlashList
+        data={members}
+        extraData={selected}
+        keyExtractor={({ id }) => id}
+        keyboardShouldPersistTaps="handled"
+        keyboardDismissMode="on-drag"
+        contentContainerStyle={{ paddingBottom: 16 }}
+        ListHeaderComponent={
+          <>
+            {header}
+            <View className="px-4 py-3">
+              <SearchField
+                value={search}
+                onChangeText={setSearch}
+                placeholder={t('picker.searchPlaceholder')}
+                returnKeyType="done"
+              />
+            </View>
+          </>
+        }
+        ListEmptyComponent={
+          members ? (
             <EmptyState
               title={t(`picker.empty${nobody}Title`)}
               hint={t(`picker.empty${nobody}Hint`)}
             />
-          }
-          renderItem={({ item }) => {
-            const isSelected = selected.has(item.id)
-            return (
-              <PersonRow
-                id={item.id}
-                profile={item}
-                size={40}
-                onPress={() => onToggle(item.id)}
-                checked={isSelected}
-                right={
-                  <Icon
-                    name={isSelected ? 'checkmark-circle' : 'ellipse-outline'}
-                    size={24}
-                    className={isSelected ? 'text-accent' : 'text-tabInactive'}
-                  />
-                }
-              />
-            )
-          }}
-        />
-      ) : query.isError ? (
-        <ListFailed title={t('common:error.networkRetry')} query={query} />
-      ) : (
-        <Spinner fill />
-      )}
+          ) : query.isError ? (
+            <ListFailed title={t('common:error.networkRetry')} query={query} />
+          ) : (
+            <Spinner fill />
+          )
+        }
+        renderItem={({ item }) => {
+          const isSelected = selected.has(item.id)
+          return (
+            <PersonRow
+              id={item.id}
+              profile={item}
+              size={40}
+              onPress={() => onToggle(item.id)}
+              checked={isSelected}
+              right={
+                <Icon
+                  name={isSelected ? 'checkmark-circle' : 'ellipse-outline'}
+                  size={24}
+                  className={isSelected ? 'text-accent' : 'text-tabInactive'}
+                />
+              }
+            />
+          )
+        }}
+      />
     </View>
   )
 }

@@ -1,11 +1,24 @@
 import { useInfiniteQuery, type InfiniteData } from '@tanstack/react-query'
 
+import { timeSince } from '@/lib/core/clock'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
 export const INBOX_KEY = ['inbox'] as const
 /** What is said in a conversation. */
 export const chatKey = (conversationId: string) => ['chat', conversationId] as const
+
+/** After messages came, changed or were read; several at once cost one reading. */
+export function refreshInboxSoon(): void {
+  clearTimeout(refresh)
+  refresh = setTimeout(() => {
+    void queryClient.invalidateQueries({ queryKey: INBOX_KEY })
+    void queryClient.invalidateQueries({ queryKey: ['has-unread'] })
+  }, 250)
+}
+let refresh: ReturnType<typeof setTimeout> | undefined
 
 const INBOX_PAGE_SIZE = 30
 
@@ -68,4 +81,12 @@ export function useInbox(enabled = true) {
     select: toEntries,
     enabled: enabled && !!uid,
   })
+}
+
+/** How long ago something was said; after a day, when. While drawing: `useLiveText`. */
+export function activityTime(at: string, now: number): string {
+  const { unit, count } = timeSince(at, now)
+  if (unit === 'days') return new Date(at).toLocaleDateString()
+  if (unit === 'seconds') return i18n.t('chat:inbox.timeJustNow')
+  return i18n.t(unit === 'hours' ? 'chat:inbox.timeHours' : 'chat:inbox.timeMinutes', { n: count })
 }

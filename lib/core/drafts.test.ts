@@ -29,15 +29,16 @@ test.each(['{', 'null', '[]', '{"savedAt":"today"}'])(
 )
 
 test('a conversation keeps its unsent text, and forgets a blank one', async () => {
-  await saveChatDraft('mei', 'room', ' hi ')
-  expect(await loadChatDraft('mei', 'room')).toBe(' hi ')
-  await saveChatDraft('mei', 'room', ' \n')
+  const sending = { sendKey: 'one', text: 'hi' }
+  await saveChatDraft('mei', 'room', { text: ' hi ', sending })
+  expect(await loadChatDraft('mei', 'room')).toMatchObject({ text: ' hi ', sending })
+  await saveChatDraft('mei', 'room', { text: ' \n' })
   expect(await loadChatDraft('mei', 'room')).toBeNull()
 })
 
 test('who signs out takes all drafts along, and nobody else’s', async () => {
   await saveDraft('post', 'mei', {})
-  await saveChatDraft('mei', 'room', 'hi')
+  await saveChatDraft('mei', 'room', { text: 'hi' })
   await saveDraft('post', 'meiko', {})
   await clearAllDrafts('mei')
   expect(await storage.getAllKeys()).toEqual([draftKey('post', 'meiko')])

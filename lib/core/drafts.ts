@@ -11,9 +11,11 @@ export interface DraftRecord<Data = unknown> {
   data: Data
 }
 
-interface ChatDraftRecord {
-  savedAt: number
+/** The unsent text of a conversation. */
+export interface ChatDraft {
   text: string
+  /** What of it was handed to the backend and perhaps arrived, and the key it was sent under. */
+  sending?: { sendKey: string; text: string }
 }
 
 /** Whose draft it is: a member's id, or nobody's. */
@@ -85,18 +87,23 @@ export async function clearAllDrafts(owner: DraftOwner): Promise<void> {
 export async function saveChatDraft(
   uid: string,
   conversationId: string,
-  text: string,
+  draft: ChatDraft,
 ): Promise<void> {
-  if (!text.trim()) return clearChatDraft(uid, conversationId)
-  const record: ChatDraftRecord = { savedAt: Date.now(), text }
+  if (!draft.text.trim()) return clearChatDraft(uid, conversationId)
+  const record = { savedAt: Date.now(), ...draft }
   await AsyncStorage.setItem(chatDraftKey(uid, conversationId), JSON.stringify(record))
 }
 
-export async function loadChatDraft(uid: string, conversationId: string): Promise<string | null> {
+export async function loadChatDraft(
+  uid: string,
+  conversationId: string,
+): Promise<ChatDraft | null> {
   try {
     const text = await AsyncStorage.getItem(chatDraftKey(uid, conversationId))
     const record: unknown = text && JSON.parse(text)
-    return isRecord(record) && typeof record.text === 'string' ? record.text : null
+    return isRecord(record) && typeof record.text === 'string'
+      ? (record as unknown as ChatDraft)
+      : null
   } catch {
     return null
   }

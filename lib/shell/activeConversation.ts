@@ -1,8 +1,13 @@
 /** The chat that is on the screen now: its messages need no notification. */
-let active: string | null = null
+let active: { id: string | null } = { id: null }
 
-export function setActiveConversation(id: string | null): void {
-  active = id
+/** Answers how to leave it again; once another one is on the screen, that changes nothing. */
+export function setActiveConversation(id: string | null): () => void {
+  const visit = { id }
+  active = visit
+  return () => {
+    if (active === visit) active = { id: null }
+  }
 }
 
-export const getActiveConversation = () => active
+export const getActiveConversation = () => active.id

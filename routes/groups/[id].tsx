@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function GroupInfo() {
-  return <ComingScreen title="groups:info.title" />
-}
+export { GroupInfo as default } from '@/components/chat/GroupInfo'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ExploreGroups() {
-  return <ComingScreen title="groups:explore.title" />
-}
+export { ExploreGroups as default } from '@/components/chat/ExploreGroups'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function GroupInvites() {
-  return <ComingScreen title="groups:invites.title" />
-}
+export { GroupInvites as default } from '@/components/chat/GroupInvites'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function NewGroup() {
-  return <ComingScreen title="groups:new.title" />
-}
+export { NewGroup as default } from '@/components/chat/NewGroup'

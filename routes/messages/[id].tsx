@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ChatRoom() {
-  return <ComingScreen title="chat:inbox.title" />
-}
+export { ChatRoom as default } from '@/components/chat/ChatRoom'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function Inbox() {
-  return <ComingScreen title="chat:inbox.title" />
-}
+export { Inbox as default } from '@/components/chat/Inbox'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function AddGroupMembers() {
-  return <ComingScreen title="groups:add.title" />
-}
+export { AddGroupMembers as default } from '@/components/chat/AddGroupMembers'

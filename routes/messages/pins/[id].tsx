@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ConversationPins() {
-  return <ComingScreen title="chat:pins.title" />
-}
+export { ConversationPins as default } from '@/components/chat/ConversationPins'

@@ -1,0 +1,85 @@
+import { Image } from 'expo-image'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageViewer'
+import { Spinner } from '@/components/core/Spinner'
+import { useChatPhoto } from '@/lib/chat/chatPhotos'
+
+interface StoredChatPhoto {
+  image_path: string | null
+  image_w: number | null
+  image_h: number | null
+}
+
+const ratioOf = ({ image_w, image_h }: StoredChatPhoto) =>
+  image_w && image_h ? image_w / image_h : 1
+
+interface ChatPhotoProps {
+  message: StoredChatPhoto
+  onLongPress: () => void
+}
+
+/** The photo of a message; a tap shows it whole. */
+export function ChatPhoto({ message, onLongPress }: ChatPhotoProps) {
+  const { t } = useTranslation('chat')
+  const path = message.image_path ?? ''
+  const { source, isFailed, retry } = useChatPhoto(path)
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Pressable
+        accessibilityRole="imagebutton"
+        accessibilityLabel={t('room.quote.image')}
+        onPress={() => source && setOpen(true)}
+        onLongPress={onLongPress}
+        style={{ width: 200, aspectRatio: ratioOf(message), maxHeight: 280 }}
+        className="items-center justify-center overflow-hidden rounded-2xl border border-line bg-surface active:opacity-80"
+      >
+        {source ? (
+          <Image source={source} contentFit="cover" transition={100} style={FILL} />
+        ) : isFailed ? (
+          <Text
+            accessibilityRole="button"
+            onPress={retry}
+            className="p-3 text-center text-xs text-accent underline"
+          >
+            {t('image.loadRetry')}
+          </Text>
+        ) : (
+          <Spinner />
+        )}
+      </Pressable>
+      <FullscreenImageViewer
+        images={[{ storage_path: path, width: message.image_w, height: message.image_h }]}
+        bucket="chat-images"
+        resolveUri={() => source?.uri}
+        initialIndex={isOpen ? 0 : null}
+        onClose={() => setOpen(false)}
+      />
+    </>
+  )
+}
+
+/** The same in the notebook, where the row around it takes the taps. */
+export function PinnedPhoto({ message }: Pick<ChatPhotoProps, 'message'>) {
+  const { t } = useTranslation('chat')
+  const { source, isFailed } = useChatPhoto(message.image_path ?? '')
+  return (
+    <View
+      style={{ width: 140, aspectRatio: ratioOf(message), maxHeight: 180 }}
+      className="items-center justify-center overflow-hidden rounded-xl border border-line"
+    >
+      {source ? (
+        <Image source={source} contentFit="cover" transition={100} style={FILL} />
+      ) : isFailed ? (
+        <Text className="p-2 text-center text-xs text-muted">{t('pins.imageLoadFailed')}</Text>
+      ) : (
+        <Spinner />
+      )}
+    </View>
+  )
+}
+
+const FILL = { width: '100%', height: '100%' } as const

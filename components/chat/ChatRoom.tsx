@@ -1,0 +1,143 @@
+import { useQuery } from '@tanstack/react-query'
+import { useLocalSearchParams } from 'expo-router'
+import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { FlatList, TextInput } from 'react-native'
+
+import { Composer } from '@/components/chat/Composer'
+import { MessageList } from '@/components/chat/MessageList'
+import { PhotoPreview } from '@/components/chat/PhotoPreview'
+import { IconButton } from '@/components/core/IconButton'
+import { Page } from '@/components/core/Page'
+import { ReportModal } from '@/components/core/ReportModal'
+import { Spinner } from '@/components/core/Spinner'
+import { useLiveMessages } from '@/lib/chat/liveMessages'
+import { messagesQuery } from '@/lib/chat/messageList'
+import type { ChatMessage } from '@/lib/chat/messages'
+import { usePhotoChoice } from '@/lib/chat/photoChoice'
+import { useRoom } from '@/lib/chat/room'
+import { changeText, closeText, editBegun, openText, replyBegun } from '@/lib/chat/roomText'
+import { useArrivedText, useSendPhoto } from '@/lib/chat/sending'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { listView } from '@/lib/core/lists/pagedList'
+import { useWatched } from '@/lib/core/watched'
+import { setActiveConversation } from '@/lib/shell/activeConversation'
+
+/** One conversation, direct or of a group. */
+export function ChatRoom() {
+  const { id, draft } = useLocalSearchParams<{ id: string; draft?: string }>()
+  return <OpenRoom key={id} id={id} draft={draft} />
+}
+
+function OpenRoom({ id, draft }: { id: string; draft?: string }) {
+  const { t } = useTranslation(['chat', 'groups'])
+  const push = useGuardedPush()
+  const room = useRoom(id)
+  const messages = useQuery(messagesQuery(id))
+  useLiveMessages(id)
+  useArrivedText(id, messages.data?.rows ?? NONE)
+
+  const isWatched = useWatched()
+  useEffect(() => (isWatched ? setActiveConversation(id) : undefined), [id, isWatched])
+
+  const [words] = useState(draft)
+  useEffect(() => {
+    void openText(id, words)
+    return () => closeText(id)
+  }, [id, words])
+
+  const list = useRef<FlatList<ChatMessage>>(null)
+  const input = useRef<TextInput>(null)
+  const [reported, setReported] = useState<ChatMessage | null>(null)
+  const choice = usePhotoChoice()
+  const photos = useSendPhoto(id)
+
+  const showNewest = () => list.current?.scrollToOffset({ offset: 0, animated: true })
+  const view = listView(messages)
+  const hasFailed = view === 'failed' || room.isGone
+  const retry = () => Promise.all([messages.refetch(), room.retry()])
+  return (
+    <Page
+      title={room.title}
+      still
+      right={
+        !hasFailed && (
+          <>
+            <IconButton
+              icon="bookmark-outline"
+              label={t('pins.title')}
+              onPress={() => push({ pathname: '/messages/pins/[id]', params: { id } })}
+            />
+            {room.isGroup && (
+              <IconButton
+                icon="information-circle-outline"
+                label={t('groups:info.title')}
+                onPress={() => push({ pathname: '/groups/[id]', params: { id } })}
+              />
+            )}
+          </>
+        )
+      }
+      state={
+        hasFailed && {
+          kind: 'failed',
+          title: t('room.loadFailedTitle'),
+          hint: t('room.loadFailedHint'),
+          retry,
+          isRetrying: messages.isFetching,
+        }
+      }
+      bar={
+        <Composer
+          conversationId={id}
+          room={room}
+          inputRef={input}
+          isSendingPhoto={photos.isSending}
+          onPickPhoto={choice.pick}
+          onSend={showNewest}
+        />
+      }
+    >
+      {messages.data ? (
+        <MessageList
+          conversationId={id}
+          messages={messages.data}
+          room={room}
+          listRef={list}
+          actions={{
+            onReply(message) {
+              changeText(id, replyBegun(message))
+              input.current?.focus()
+            },
+            onEdit(message) {
+              changeText(id, editBegun(message))
+              input.current?.focus()
+            },
+            onReport: setReported,
+          }}
+        />
+      ) : (
+        <Spinner fill />
+      )}
+      <ReportModal
+        visible={!!reported}
+        targetType="message"
+        targetId={id}
+        targetMessageId={reported?.id}
+        onClose={() => setReported(null)}
+      />
+      <PhotoPreview
+        uri={choice.photo?.uri ?? null}
+        onCancel={choice.drop}
+        onRepick={choice.pickAgain}
+        onSend={() => {
+          if (choice.photo) photos.send(choice.photo)
+          choice.drop()
+          showNewest()
+        }}
+      />
+    </Page>
+  )
+}
+
+const NONE: ChatMessage[] = []

@@ -1,0 +1,124 @@
+import type { RefObject } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, TextInput, View } from 'react-native'
+
+import { QuotedLine } from '@/components/chat/MessageRow'
+import { Button } from '@/components/core/Button'
+import { Icon } from '@/components/core/Icon'
+import { IconButton } from '@/components/core/IconButton'
+import { Spinner } from '@/components/core/Spinner'
+import { useStoreEdit } from '@/lib/chat/messageActions'
+import type { Room } from '@/lib/chat/room'
+import { changeText, editEnded, replyEnded, typed, useRoomText } from '@/lib/chat/roomText'
+import { sendText } from '@/lib/chat/sending'
+import { useLiveText } from '@/lib/core/liveText'
+import { personName } from '@/lib/core/people'
+import { useThemeColors } from '@/lib/core/theme'
+
+const MESSAGE_MAX = 2000
+
+interface ComposerProps {
+  conversationId: string
+  room: Room
+  inputRef: RefObject<TextInput | null>
+  isSendingPhoto: boolean
+  onPickPhoto: () => void
+  /** A message goes out: the list is to show it. */
+  onSend: () => void
+}
+
+/** The field for messages, with what is being edited or answered above it. */
+export function Composer({
+  conversationId,
+  room,
+  inputRef,
+  isSendingPhoto,
+  onPickPhoto,
+  onSend,
+}: ComposerProps) {
+  const { t } = useTranslation('chat')
+  const { accent, muted } = useThemeColors()
+  const input = useRoomText(conversationId, (text) => text.input)
+  const isEditing = useRoomText(conversationId, (text) => !!text.editing)
+  const isSending = useRoomText(conversationId, ({ outgoing }) => !!outgoing && !outgoing.isBack)
+  const { store, isStoring } = useStoreEdit(conversationId)
+
+  const send = () => {
+    void sendText(conversationId)
+    onSend()
+  }
+  return (
+    <View className="gap-2">
+      <Purpose conversationId={conversationId} room={room} />
+      {isSending && <Text className="text-xs text-muted">{t('room.sending')}</Text>}
+      <View className="flex-row items-end gap-1">
+        {isSendingPhoto ? (
+          <View className="-ml-2 h-11 w-11 items-center justify-center">
+            <Spinner />
+          </View>
+        ) : (
+          <IconButton
+            icon="image-outline"
+            label={t('actions.sendPhoto')}
+            disabled={isEditing}
+            onPress={onPickPhoto}
+            className="-ml-2"
+          />
+        )}
+        <TextInput
+          ref={inputRef}
+          multiline
+          maxLength={MESSAGE_MAX}
+          accessibilityLabel={t('room.inputPlaceholder')}
+          placeholder={t('room.inputPlaceholder')}
+          placeholderTextColor={muted}
+          selectionColor={accent}
+          cursorColor={accent}
+          value={input}
+          onChangeText={(text) => changeText(conversationId, typed(text))}
+          className="max-h-24 min-h-11 min-w-0 flex-1 rounded-3xl bg-muted/10 px-4 py-2.5 text-base text-ink web:outline-none web:[field-sizing:content]"
+        />
+        <Button
+          label={t(isEditing ? 'room.update' : 'room.send')}
+          disabled={!input.trim() || (isEditing ? isStoring : isSending)}
+          onPress={isEditing ? store : send}
+          className="ml-1"
+        />
+      </View>
+    </View>
+  )
+}
+
+/** What the text in the field will be, unless it is simply a message. */
+function Purpose({ conversationId, room }: Pick<ComposerProps, 'conversationId' | 'room'>) {
+  const { t } = useTranslation(['chat', 'common'])
+  const nameOf = useLiveText(personName)
+  const isEditing = useRoomText(conversationId, (text) => !!text.editing)
+  const replyTo = useRoomText(conversationId, (text) => text.replyTo)
+  if (!isEditing && !replyTo) return null
+  return (
+    <View className="flex-row items-center gap-2.5">
+      {replyTo ? (
+        <View className="min-w-0 flex-1 border-l-2 border-accent pl-2.5">
+          <Text numberOfLines={1} className="text-xs font-bold text-accent">
+            {t('room.replyTo', { name: nameOf(room.senderOf(replyTo.sender_id).profile) })}
+          </Text>
+          <QuotedLine message={replyTo} />
+        </View>
+      ) : (
+        <>
+          <Icon name="pencil" size={16} className="text-accent" />
+          <Text className="flex-1 text-sm font-semibold text-accent">{t('room.editing')}</Text>
+        </>
+      )}
+      <IconButton
+        icon="close"
+        iconSize={20}
+        iconClassName="text-muted"
+        label={t('common:action.cancel')}
+        onPress={() => changeText(conversationId, replyTo ? replyEnded(replyTo) : editEnded)}
+        className="-my-1 -mr-2"
+      />
+    </View>
+  )
+}

@@ -1,0 +1,113 @@
+import { useLocalSearchParams, useNavigation } from 'expo-router'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { GroupIdentity } from '@/components/chat/GroupIdentity'
+import { GroupMembers } from '@/components/chat/GroupMembers'
+import { InviteCode } from '@/components/chat/InviteCode'
+import { JoinRequests } from '@/components/chat/JoinRequests'
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { ListRow } from '@/components/core/ListRow'
+import { Page } from '@/components/core/Page'
+import { useDisbandGroup, useGroup, useLeaveGroup, type Group } from '@/lib/chat/groups'
+import { confirmAction } from '@/lib/core/alerts'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+
+/** A group: what it is, who belongs to it, and for its owner how it is run. */
+export function GroupInfo() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const { t } = useTranslation('groups')
+  const push = useGuardedPush()
+  const { query, uid, isOwner } = useGroup(id)
+  const group = query.data
+  if (!group) {
+    const isLoading = query.isPending && !query.isPaused
+    return (
+      <Page
+        title={t('info.title')}
+        state={
+          isLoading
+            ? 'loading'
+            : {
+                kind: 'failed',
+                title: t('loadFailedTitle'),
+                hint: t('info.loadFailedHint'),
+                retry: query.refetch,
+                isRetrying: query.isFetching,
+              }
+        }
+      />
+    )
+  }
+  const takesRequests = group.visibility === 'public' && group.join_policy === 'approval'
+  return (
+    <Page title={t('info.title')} onRefresh={query.refetch}>
+      <GroupIdentity group={group} isOwner={isOwner} />
+      {isOwner && takesRequests && <JoinRequests groupId={id} />}
+      {isOwner && <InviteCode group={group} />}
+      {isOwner && (
+        <Card className="">
+          <ListRow
+            icon="person-add-outline"
+            title={t('info.addMember')}
+            onPress={() => push({ pathname: '/groups/add/[id]', params: { id } })}
+          />
+        </Card>
+      )}
+      <GroupMembers group={group} uid={uid} isOwner={isOwner} />
+      <WaysOut group={group} isOwner={isOwner} />
+    </Page>
+  )
+}
+
+function WaysOut({ group: { id }, isOwner }: { group: Group; isOwner: boolean }) {
+  const { t } = useTranslation('groups')
+  const navigation = useNavigation()
+  const push = useGuardedPush()
+  const leaving = useLeaveGroup(id)
+  const disbanding = useDisbandGroup(id)
+  const [isOut, setOut] = useState(false)
+  const isBusy = leaving.isPending || disbanding.isPending || isOut
+
+  const onSuccess = () => {
+    setOut(true)
+    // Past the room, which is there no more.
+    if (navigation.isFocused()) push('/messages', 'dismissTo')
+  }
+  return (
+    <View className="gap-2">
+      <Button
+        variant="dangerGhost"
+        label={t(leaving.isPending ? 'info.leaving' : 'info.leave')}
+        disabled={isBusy}
+        onPress={() =>
+          confirmAction({
+            title: t('info.confirm.leaveTitle'),
+            message: t(isOwner ? 'info.confirm.leaveOwnerBody' : 'info.confirm.leaveBody'),
+            confirmText: t('info.confirm.leaveConfirm'),
+            destructive: true,
+            onConfirm: () => leaving.mutate(undefined, { onSuccess }),
+          })
+        }
+      />
+      {isOwner && (
+        <Button
+          variant="dangerGhost"
+          label={t(disbanding.isPending ? 'info.disbanding' : 'info.disband')}
+          disabled={isBusy}
+          onPress={() =>
+            confirmAction({
+              title: t('info.confirm.disbandTitle'),
+              message: t('info.confirm.disbandBody'),
+              confirmText: t('info.confirm.disbandConfirm'),
+              destructive: true,
+              onConfirm: () => disbanding.mutate(undefined, { onSuccess }),
+            })
+          }
+        />
+      )}
+    </View>
+  )
+}

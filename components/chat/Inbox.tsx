@@ -1,0 +1,137 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { Avatar } from '@/components/core/Avatar'
+import { EmptyState } from '@/components/core/EmptyState'
+import { ListRow } from '@/components/core/ListRow'
+import { Page } from '@/components/core/Page'
+import { SegmentedControl } from '@/components/core/SegmentedControl'
+import { ListSkeleton } from '@/components/core/Skeleton'
+import { PagedList } from '@/components/core/lists/PagedList'
+import { activityTime, useInbox, type InboxEntry } from '@/lib/chat/inbox'
+import { useGroupInviteCount } from '@/lib/chat/joining'
+import { inboxAvatarKind } from '@/lib/core/avatarLooks'
+import { useNow } from '@/lib/core/clock'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useLiveText } from '@/lib/core/liveText'
+import { useWatched } from '@/lib/core/watched'
+
+/** The member's conversations, direct ones and groups apart. */
+export function Inbox() {
+  const { t } = useTranslation('chat')
+  const push = useGuardedPush()
+  const now = useNow()
+  const [type, setType] = useState<InboxEntry['type']>('dm')
+  // It lies under the open room, whose every message would have it read again.
+  const inbox = useInbox(useWatched())
+  const rows = inbox.data?.filter((entry) => entry.type === type)
+  const invites = useGroupInviteCount()
+  const kind = type === 'dm' ? 'Dm' : 'Group'
+  return (
+    <Page
+      title={t('inbox.title')}
+      still
+      right={
+        <View className="flex-row">
+          <HeaderLink label={t('inbox.exploreGroups')} onPress={() => push('/groups/explore')} />
+          <HeaderLink label={t('inbox.createGroup')} onPress={() => push('/groups/new')} />
+        </View>
+      }
+    >
+      <PagedList
+        flush
+        query={{ ...inbox, data: rows } as typeof inbox}
+        loading={<ListSkeleton />}
+        failed={{ title: t('inbox.loadFailedTitle'), hint: t('inbox.loadFailedHint') }}
+        empty={
+          <EmptyState title={t(`inbox.empty${kind}Title`)} hint={t(`inbox.empty${kind}Hint`)} />
+        }
+        header={
+          <View className="px-4 py-3">
+            <SegmentedControl
+              value={type}
+              onChange={setType}
+              options={[
+                { value: 'dm', label: t('inbox.tabDm') },
+                { value: 'group', label: t('inbox.tabGroup') },
+              ]}
+            />
+            {invites > 0 && (
+              <View className="-mx-4 -mb-3 pt-2">
+                <ListRow
+                  icon="mail-unread-outline"
+                  title={t('inbox.groupInvites')}
+                  onPress={() => push('/groups/invites')}
+                  right={
+                    <Text className="min-w-6 rounded-full bg-accent px-2 py-0.5 text-center text-xs font-bold text-white">
+                      {invites}
+                    </Text>
+                  }
+                />
+              </View>
+            )}
+          </View>
+        }
+        renderItem={({ item }) => <ConversationRow entry={item} now={now} />}
+      />
+    </Page>
+  )
+}
+
+const HeaderLink = ({ label, onPress }: { label: string; onPress: () => void }) => (
+  <Pressable
+    accessibilityRole="button"
+    onPress={onPress}
+    className="min-h-11 justify-center px-2 active:opacity-60"
+  >
+    <Text className="text-sm font-semibold text-accent">{label}</Text>
+  </Pressable>
+)
+
+function ConversationRow({ entry, now }: { entry: InboxEntry; now: number }) {
+  const { t } = useTranslation('chat')
+  const timeOf = useLiveText(activityTime)
+  const push = useGuardedPush()
+  const { id, type, title, avatarPath, lastBody, lastAt, unread } = entry
+  return (
+    <Pressable
+      accessibilityRole="button"
+      onPress={() => push({ pathname: '/messages/[id]', params: { id } })}
+      className="flex-row items-center gap-3 px-4 py-3 active:bg-muted/10"
+    >
+      <Avatar
+        size={46}
+        path={avatarPath}
+        kind={inboxAvatarKind(type, title)}
+        name={title}
+        seed={type === 'group' ? id : undefined}
+      />
+      <View className="min-w-0 flex-1 gap-0.5">
+        <View className="flex-row items-center gap-2">
+          <Text
+            numberOfLines={1}
+            className={`shrink text-base text-ink ${unread ? 'font-extrabold' : 'font-semibold'}`}
+          >
+            {title}
+          </Text>
+          {type === 'group' && (
+            <Text className="rounded-full bg-accent/10 px-2 py-0.5 text-2xs font-semibold text-accent">
+              {t('inbox.groupTag')}
+            </Text>
+          )}
+        </View>
+        <Text
+          numberOfLines={1}
+          className={`text-sm ${unread ? 'font-semibold text-ink' : 'text-muted'}`}
+        >
+          {lastBody ?? t('inbox.noMessagesYet')}
+        </Text>
+      </View>
+      <View className="items-end gap-1.5 self-start pt-1">
+        <Text className="text-xs text-muted">{lastAt && timeOf(lastAt, now)}</Text>
+        {unread && <View className="h-2.5 w-2.5 rounded-full bg-accent" />}
+      </View>
+    </Pressable>
+  )
+}

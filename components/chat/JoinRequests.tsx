@@ -1,0 +1,53 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Card } from '@/components/core/Card'
+import { IconButton } from '@/components/core/IconButton'
+import { PersonRow } from '@/components/core/PersonRow'
+import { useAnswerRequest, useJoinRequests } from '@/lib/chat/groups'
+
+/** Those who ask to join, each to be let in or not; nothing while nobody does. */
+export function JoinRequests({ groupId }: { groupId: string }) {
+  const { t } = useTranslation('groups')
+  const { data: requests = [] } = useJoinRequests(groupId)
+  const { mutate, isPending } = useAnswerRequest(groupId)
+  if (!requests.length) return null
+  return (
+    <View className="gap-3">
+      <Text accessibilityRole="header" className="text-lg font-bold text-ink">
+        {t('info.joinRequests', { n: requests.length })}
+      </Text>
+      <Card className="">
+        {requests.map(({ user_id: userId, profiles }, i) => (
+          <PersonRow
+            key={userId}
+            id={userId}
+            profile={profiles}
+            size={36}
+            divider={i < requests.length - 1}
+            right={
+              <View className="-mr-2 flex-row">
+                <IconButton
+                  icon="close-circle-outline"
+                  iconSize={28}
+                  iconClassName="text-danger"
+                  label={t('invites.decline')}
+                  disabled={isPending}
+                  onPress={() => mutate({ userId, accept: false })}
+                />
+                <IconButton
+                  icon="checkmark-circle"
+                  iconSize={28}
+                  iconClassName="text-accent"
+                  label={t('invites.accept')}
+                  disabled={isPending}
+                  onPress={() => mutate({ userId, accept: true })}
+                />
+              </View>
+            }
+          />
+        ))}
+      </Card>
+    </View>
+  )
+}

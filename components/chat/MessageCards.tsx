@@ -1,0 +1,118 @@
+import type { PropsWithChildren } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { StoredPhoto } from '@/components/core/StoredPhoto'
+import type { ChatMessage } from '@/lib/chat/messages'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { firstImage } from '@/lib/core/images/imageAddresses'
+import { ntd } from '@/lib/core/money'
+
+interface CardFrameProps extends PropsWithChildren {
+  onPress: () => void
+  onLongPress: () => void
+}
+
+const CardFrame = ({ onPress, onLongPress, children }: CardFrameProps) => (
+  <Pressable
+    accessibilityRole="button"
+    onPress={onPress}
+    onLongPress={onLongPress}
+    className="w-52 overflow-hidden rounded-2xl border border-line bg-surface active:opacity-80"
+  >
+    {children}
+  </Pressable>
+)
+
+const Tag = ({ text }: { text: string }) => (
+  <Text className="rounded-full bg-accent/10 px-2 py-0.5 text-2xs font-semibold text-accent">
+    {text}
+  </Text>
+)
+
+interface CardProps<Subject extends 'posts' | 'listings' | 'wanted_posts'> {
+  subject: NonNullable<ChatMessage[Subject]>
+  onLongPress: () => void
+}
+
+export function PostCard({ subject, onLongPress }: CardProps<'posts'>) {
+  const { t } = useTranslation('chat')
+  const push = useGuardedPush()
+  const { id, caption, post_images } = subject
+  const photo = firstImage(post_images)
+  return (
+    <CardFrame
+      onPress={() => push({ pathname: '/post/[id]', params: { id } })}
+      onLongPress={onLongPress}
+    >
+      {photo && <StoredPhoto bucket="post-images" path={photo.storage_path} className="" />}
+      <Text numberOfLines={2} className="px-3 py-2.5 text-sm text-ink">
+        {caption || t('room.postFallbackCaption')}
+      </Text>
+    </CardFrame>
+  )
+}
+
+export function ListingCard({ subject, onLongPress }: CardProps<'listings'>) {
+  const { t } = useTranslation('chat')
+  const push = useGuardedPush()
+  const { id, price, status, catalog_items, listing_images } = subject
+  return (
+    <CardFrame
+      onPress={() => push({ pathname: '/listings/[id]', params: { id } })}
+      onLongPress={onLongPress}
+    >
+      <StoredPhoto
+        bucket="listing-images"
+        path={firstImage(listing_images)?.storage_path}
+        className=""
+      />
+      <View className="gap-1 px-3 py-2.5">
+        <View className="flex-row items-center gap-2">
+          <Tag text={t('room.listing.tag')} />
+          {status === 'sold' && (
+            <Text className="text-xs font-semibold text-danger">{t('room.listing.sold')}</Text>
+          )}
+          {(status === 'withdrawn' || status === 'removed') && (
+            <Text className="text-xs font-semibold text-muted">{t('room.listing.withdrawn')}</Text>
+          )}
+        </View>
+        <Text numberOfLines={1} className="text-sm font-semibold text-ink">
+          {catalog_items?.name || t('room.listing.fallbackName')}
+        </Text>
+        <Text className="text-base text-ink font-display-medium">{ntd(price)}</Text>
+      </View>
+    </CardFrame>
+  )
+}
+
+export function WantedCard({ subject, onLongPress }: CardProps<'wanted_posts'>) {
+  const { t } = useTranslation('chat')
+  const push = useGuardedPush()
+  const { id, title, budget, catalog_items } = subject
+  return (
+    <CardFrame
+      onPress={() => push({ pathname: '/wanted/[id]', params: { id } })}
+      onLongPress={onLongPress}
+    >
+      <View className="items-start gap-1.5 p-3">
+        <Tag text={t('room.wanted.tag')} />
+        <Text numberOfLines={2} className="text-sm font-semibold text-ink">
+          {catalog_items?.name || title}
+        </Text>
+        <Text className="text-sm text-muted">
+          {budget === null
+            ? t('room.wanted.negotiable')
+            : t('room.wanted.budget', { amount: budget.toLocaleString() })}
+        </Text>
+      </View>
+    </CardFrame>
+  )
+}
+
+/** In place of what was recalled, or of a card whose subject is gone. */
+export const GoneBubble = ({ text }: { text: string }) => (
+  <View className="rounded-2xl border border-dashed border-muted/50 px-3.5 py-2">
+    <Text className="text-sm italic text-muted">{text}</Text>
+  </View>
+)

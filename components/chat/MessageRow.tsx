@@ -1,0 +1,218 @@
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { ChatPhoto } from '@/components/chat/ChatPhoto'
+import { GoneBubble, ListingCard, PostCard, WantedCard } from '@/components/chat/MessageCards'
+import { Avatar } from '@/components/core/Avatar'
+import { confirmRecall, isPlain } from '@/lib/chat/messageActions'
+import type { ChatMessage } from '@/lib/chat/messages'
+import { messageTime } from '@/lib/chat/messageTime'
+import { setPinned } from '@/lib/chat/pins'
+import type { Room } from '@/lib/chat/room'
+import { showAlertActions } from '@/lib/core/alerts'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useLiveText } from '@/lib/core/liveText'
+import { personName } from '@/lib/core/people'
+import { copyText } from '@/lib/core/shareLinks'
+import { toast } from '@/lib/core/toast'
+
+/** What the room does with a message. */
+export interface MessageActions {
+  onReply: (message: ChatMessage) => void
+  onEdit: (message: ChatMessage) => void
+  onReport: (message: ChatMessage) => void
+  onOpenQuoted: (messageId: number) => void
+}
+
+interface MessageRowProps {
+  message: ChatMessage
+  room: Room
+  actions: MessageActions
+  isPinned: boolean
+  isHighlighted: boolean
+  now: number
+}
+
+export function MessageRow({
+  message,
+  room,
+  actions,
+  isPinned,
+  isHighlighted,
+  now,
+}: MessageRowProps) {
+  const { t } = useTranslation('chat')
+  const nameOf = useLiveText(personName)
+  const push = useGuardedPush()
+  const { sender_id: senderId, reply_to_id, edited_at, recalled_at, created_at } = message
+  const isOwn = senderId === room.uid
+  const { profile, avatarPath, kind } = room.senderOf(senderId)
+  return (
+    <View
+      className={`flex-row items-end gap-2 px-4 py-1.5 ${isOwn ? 'justify-end' : ''} ${isHighlighted ? 'rounded-xl bg-accent/15' : ''}`}
+    >
+      {!isOwn && (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={nameOf(profile)}
+          hitSlop={8}
+          onPress={() => push({ pathname: '/user/[id]', params: { id: senderId } })}
+          // Beside the bubble, above its time.
+          className="mb-5 active:opacity-60"
+        >
+          <Avatar
+            size={28}
+            path={avatarPath}
+            seed={senderId}
+            name={profile?.display_name || profile?.username}
+            kind={kind}
+          />
+        </Pressable>
+      )}
+      <View style={{ maxWidth: '78%' }} className={`gap-1 ${isOwn ? 'items-end' : 'items-start'}`}>
+        {!isOwn && room.isGroup && (
+          <Text numberOfLines={1} className="text-xs text-muted">
+            {nameOf(profile)}
+          </Text>
+        )}
+        {reply_to_id !== null && <Quote message={message} room={room} actions={actions} />}
+        <Bubble message={message} room={room} actions={actions} isPinned={isPinned} />
+        <Text className="text-2xs text-muted">
+          {messageTime(created_at, now)}
+          {edited_at && !recalled_at && t('room.edited')}
+        </Text>
+      </View>
+    </View>
+  )
+}
+
+type PartProps = Pick<MessageRowProps, 'message' | 'room' | 'actions'>
+
+function Quote({ message: { reply_to }, room, actions }: PartProps) {
+  const { t } = useTranslation('chat')
+  const nameOf = useLiveText(personName)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      hitSlop={4}
+      onPress={() =>
+        reply_to ? actions.onOpenQuoted(reply_to.id) : toast(t('room.quote.unreadable'), 'info')
+      }
+      className="max-w-full rounded-lg border-l-2 border-accent bg-accent/5 px-2.5 py-1 active:opacity-60"
+    >
+      {reply_to ? (
+        <>
+          <Text numberOfLines={1} className="text-xs font-bold text-accent">
+            {nameOf(room.senderOf(reply_to.sender_id).profile)}
+          </Text>
+          <QuotedLine message={reply_to} />
+        </>
+      ) : (
+        <Text numberOfLines={1} className="text-xs italic text-muted">
+          {t('room.quote.deleted')}
+        </Text>
+      )}
+    </Pressable>
+  )
+}
+
+/** One line that tells which message is meant. */
+export function QuotedLine({
+  message: { post_id, image_path, body },
+}: {
+  message: Pick<ChatMessage, 'post_id' | 'image_path' | 'body'>
+}) {
+  const { t } = useTranslation('chat')
+  return (
+    <Text numberOfLines={1} className="text-xs text-muted">
+      {post_id ? t('room.quote.post') : image_path ? t('room.quote.image') : body}
+    </Text>
+  )
+}
+
+function Bubble({ isPinned, ...part }: PartProps & Pick<MessageRowProps, 'isPinned'>) {
+  const { t } = useTranslation('chat')
+  const nameOf = useLiveText(personName)
+  const { message, room } = part
+  const isOwn = message.sender_id === room.uid
+  const openMenu = useMessageMenu(part, isPinned)
+
+  if (message.recalled_at) {
+    const name = nameOf(room.senderOf(message.sender_id).profile)
+    return (
+      <GoneBubble
+        text={
+          isOwn
+            ? t('room.recalled.mine')
+            : room.isGroup
+              ? t('room.recalled.group', { name })
+              : t('room.recalled.other')
+        }
+      />
+    )
+  }
+  if (message.image_path) return <ChatPhoto message={message} onLongPress={openMenu} />
+  if (message.post_id) {
+    return message.posts ? (
+      <PostCard subject={message.posts} onLongPress={openMenu} />
+    ) : (
+      <GoneBubble text={t('room.postInvalid')} />
+    )
+  }
+  if (message.listing_id) {
+    return message.listings ? (
+      <ListingCard subject={message.listings} onLongPress={openMenu} />
+    ) : (
+      <GoneBubble text={t('room.listing.invalid')} />
+    )
+  }
+  if (message.wanted_id) {
+    return message.wanted_posts ? (
+      <WantedCard subject={message.wanted_posts} onLongPress={openMenu} />
+    ) : (
+      <GoneBubble text={t('room.wanted.invalid')} />
+    )
+  }
+  return (
+    <Pressable
+      onLongPress={openMenu}
+      className={`rounded-2xl px-3.5 py-2 active:opacity-80 ${
+        isOwn ? 'rounded-br-md bg-accent' : 'rounded-bl-md border border-line bg-surface'
+      }`}
+    >
+      <Text className={`text-base ${isOwn ? 'text-white' : 'text-ink'}`}>{message.body}</Text>
+    </Pressable>
+  )
+}
+
+/** Everything that can be done with a message, after a long press. */
+function useMessageMenu({ message, room, actions }: PartProps, isPinned: boolean) {
+  const { t } = useTranslation(['chat', 'common'])
+  const isOwn = message.sender_id === room.uid
+  return () =>
+    showAlertActions(t('room.menu.title'), undefined, [
+      { text: t('room.menu.reply'), onPress: () => actions.onReply(message) },
+      {
+        text: t(isPinned ? 'room.menu.unpin' : 'room.menu.pin'),
+        onPress: () => void setPinned(message, !isPinned),
+      },
+      ...(isPlain(message)
+        ? [{ text: t('room.menu.copy'), onPress: () => void copyText(message.body) }]
+        : []),
+      ...(isOwn && isPlain(message)
+        ? [{ text: t('room.menu.edit'), onPress: () => actions.onEdit(message) }]
+        : []),
+      isOwn
+        ? {
+            text: t('room.menu.recall'),
+            style: 'destructive',
+            onPress: () => confirmRecall(message),
+          }
+        : {
+            text: t('room.menu.report'),
+            style: 'destructive',
+            onPress: () => actions.onReport(message),
+          },
+      { text: t('common:action.cancel'), style: 'cancel' },
+    ])
+}

@@ -1,0 +1,43 @@
+import { useQuery } from '@tanstack/react-query'
+
+import { signedUrls } from '@/lib/core/images/imageAddresses'
+
+/** Addresses hold an hour. */
+const FRESH_MS = 50 * 60_000
+
+let batch: { paths: string[]; addresses: Promise<Map<string, string>> } | null = null
+
+/** Signs the photos that are drawn together in one request. */
+async function addressOf(path: string): Promise<string> {
+  batch ??= {
+    paths: [],
+    addresses: new Promise((resolve, reject) =>
+      setTimeout(() => {
+        const { paths } = batch!
+        batch = null
+        signedUrls('chat-images', paths).then(resolve, reject)
+      }),
+    ),
+  }
+  batch.paths.push(path)
+  const address = (await batch.addresses).get(path)
+  if (!address) throw new Error('The photo has no address')
+  return address
+}
+
+/** Where a chat's photo can be seen for now. */
+export function useChatPhoto(path: string) {
+  const { data, isError, refetch } = useQuery({
+    queryKey: ['chat-img-url', path],
+    queryFn: () => addressOf(path),
+    staleTime: FRESH_MS,
+    gcTime: 60 * 60_000,
+    retry: 1,
+  })
+  return {
+    // Kept under its path, the photo isn't loaded again when its address changes.
+    source: data ? { uri: data, cacheKey: path } : null,
+    isFailed: isError && !data,
+    retry: () => void refetch(),
+  }
+}

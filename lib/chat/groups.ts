@@ -1,0 +1,313 @@
+import { useMutation, useQuery, type QueryKey } from '@tanstack/react-query'
+import { Alert } from 'react-native'
+
+import { INBOX_KEY } from '@/lib/chat/inbox'
+import { conversationKey } from '@/lib/chat/room'
+import { showFailure } from '@/lib/core/alerts'
+import { rawErrorMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import type { PickedImage } from '@/lib/core/images/albumPicker'
+import { withUploads } from '@/lib/core/images/uploads'
+import { queryClient } from '@/lib/core/queryClient'
+import { getGuestMode, requireMember, useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+export const GROUP_NAME_MAX = 30
+
+const GROUP = `
+  id, name, type, owner_id, avatar_path, visibility, join_policy, description,
+  conversation_members(
+    user_id, accepted_at, joined_at,
+    profiles!conversation_members_user_id_fkey(username, display_name, avatar_url)
+  )
+` as const
+
+export const groupKey = (id: string) => ['group', id] as const
+const requestsKey = (id: string) => ['group-join-requests', id] as const
+const codeKey = (id: string) => ['group-invite-code', id] as const
+/** The directory of public groups, whatever was searched for. */
+export const DIRECTORY_KEY = ['explore-groups'] as const
+
+/** Whoever runs a group wants to see it as it is now. */
+const ALWAYS_FRESH = { staleTime: 0, refetchOnMount: 'always' } as const
+
+/** Null for a group that is gone or that the member may not see. */
+async function fetchGroup(id: string) {
+  const { data } = await supabase
+    .from('conversations')
+    .select(GROUP)
+    .match({ id, type: 'group' })
+    .maybeSingle()
+    .throwOnError()
+  return data
+}
+export type Group = NonNullable<Awaited<ReturnType<typeof fetchGroup>>>
+export type GroupMember = Group['conversation_members'][number]
+
+/** The owner, then who takes part, then who is only invited; each by the time they came. */
+export function inGroupOrder({
+  owner_id,
+  conversation_members,
+}: Pick<Group, 'owner_id' | 'conversation_members'>): GroupMember[] {
+  const rank = ({ user_id, accepted_at }: GroupMember) =>
+    user_id === owner_id ? 0 : accepted_at ? 1 : 2
+  return [...conversation_members].sort(
+    (a, b) => rank(a) - rank(b) || Date.parse(a.joined_at) - Date.parse(b.joined_at),
+  )
+}
+
+export function useGroup(id: string) {
+  const uid = useSessionStore((state) => state.session?.user.id)
+  const query = useQuery({ queryKey: groupKey(id), queryFn: () => fetchGroup(id), ...ALWAYS_FRESH })
+  return { query, uid, isOwner: !!uid && query.data?.owner_id === uid }
+}
+
+/** Those who ask to join, for an owner who decides about it. */
+export const useJoinRequests = (id: string) =>
+  useQuery({
+    queryKey: requestsKey(id),
+    queryFn: async () => {
+      const { data } = await supabase
+        .from('conversation_join_requests')
+        .select(
+          'user_id, profiles!conversation_join_requests_user_id_fkey(username, display_name, avatar_url)',
+        )
+        .match({ conversation_id: id, status: 'pending' })
+        .order('created_at')
+        .throwOnError()
+      return data
+    },
+    ...ALWAYS_FRESH,
+  })
+
+/** The code that lets people in; null while there is none. */
+export const useInviteCode = (id: string) =>
+  useQuery({
+    queryKey: codeKey(id),
+    queryFn: async () => {
+      const { data } = await supabase
+        .from('conversation_invite_codes')
+        .select('code, expires_at, use_count')
+        .eq('conversation_id', id)
+        .maybeSingle()
+        .throwOnError()
+      return data
+    },
+    ...ALWAYS_FRESH,
+  })
+
+// Changes -----------------------------------------------------------------------------------------
+
+interface Change<Input> {
+  run: (input: Input) => PromiseLike<unknown>
+  /** What is read again; the change counts as under way until that has come. */
+  touches: QueryKey[]
+  tell: (error: unknown) => void
+}
+
+const useChange = <Input = void>({ run, touches, tell }: Change<Input>) =>
+  useMutation({
+    mutationFn: async (input: Input) => void (await run(input)),
+    onSuccess: () =>
+      Promise.all(touches.map((queryKey) => queryClient.invalidateQueries({ queryKey }))),
+    onError: tell,
+  })
+
+export const isNameRefused = (error: unknown) => rawErrorMessage(error).includes('1-30')
+
+export const useRenameGroup = (id: string) =>
+  useChange({
+    run: (name: string) =>
+      supabase.rpc('rename_group', { p_conversation_id: id, p_name: name }).throwOnError(),
+    touches: [groupKey(id), conversationKey(id), INBOX_KEY],
+    tell: (error) =>
+      showFailure(i18n.t('groups:info.err.rename'), error, [
+        [isNameRefused, i18n.t('groups:nameLimit')],
+      ]),
+  })
+
+export const useGroupPicture = (id: string) =>
+  useChange({
+    run: (photo: PickedImage) =>
+      withUploads(
+        'avatars',
+        requireMember(getGuestMode().memberUid),
+        async ({ upload, send }) => {
+          const { storage_path } = await upload(photo, `group_${id}_${Date.now()}`)
+          const picture = { p_conversation_id: id, p_path: storage_path }
+          return send(supabase.rpc('set_group_avatar', picture))
+        },
+        { longEdge: 512 },
+      ),
+    touches: [groupKey(id), INBOX_KEY],
+    tell: (error) => showFailure(i18n.t('groups:info.err.avatar'), error),
+  })
+
+/** Who finds a group, how one gets in, and what it says about itself. */
+export interface GroupSettings {
+  visibility: 'private' | 'public'
+  joinPolicy: 'approval' | 'open'
+  description: string
+}
+
+export const settingsOf = (group: Group): GroupSettings => ({
+  visibility: group.visibility === 'public' ? 'public' : 'private',
+  joinPolicy: group.join_policy === 'open' ? 'open' : 'approval',
+  description: group.description ?? '',
+})
+
+export const useGroupSettings = (group: Group) =>
+  useChange({
+    run: async ({ visibility, joinPolicy, description }: GroupSettings) => {
+      const stored = settingsOf(group)
+      const id = group.id
+      if (visibility !== stored.visibility || joinPolicy !== stored.joinPolicy) {
+        const access = { p_visibility: visibility, p_join_policy: joinPolicy }
+        await supabase
+          .rpc('set_group_visibility', { p_conversation_id: id, ...access })
+          .throwOnError()
+      }
+      if (description.trim() !== stored.description) {
+        await supabase
+          .rpc('set_group_description', {
+            p_conversation_id: id,
+            p_description: description.trim() || null,
+          })
+          .throwOnError()
+      }
+    },
+    touches: [groupKey(group.id), requestsKey(group.id), DIRECTORY_KEY],
+    tell: (error) => showFailure(i18n.t('groups:info.err.settings'), error),
+  })
+
+export const useNewInviteCode = (id: string) =>
+  useChange({
+    run: () =>
+      supabase.rpc('regenerate_group_invite_code', { p_conversation_id: id }).throwOnError(),
+    touches: [codeKey(id)],
+    tell: (error) => showFailure(i18n.t('groups:info.err.generateCode'), error),
+  })
+
+export const useRevokeInviteCode = (id: string) =>
+  useChange({
+    run: () => supabase.rpc('revoke_group_invite_code', { p_conversation_id: id }).throwOnError(),
+    touches: [codeKey(id)],
+    tell: (error) => showFailure(i18n.t('groups:info.err.revoke'), error),
+  })
+
+export const useAnswerRequest = (id: string) =>
+  useChange({
+    run: ({ userId, accept }: { userId: string; accept: boolean }) =>
+      supabase
+        .rpc('respond_join_request', {
+          p_conversation_id: id,
+          p_user_id: userId,
+          p_accept: accept,
+        })
+        .throwOnError(),
+    touches: [requestsKey(id), groupKey(id)],
+    tell: (error) => showFailure(i18n.t('groups:info.err.request'), error),
+  })
+
+export const useRemoveMember = (id: string) =>
+  useChange({
+    run: (userId: string) =>
+      supabase
+        .rpc('remove_group_member', { p_conversation_id: id, p_user_id: userId })
+        .throwOnError(),
+    touches: [groupKey(id)],
+    tell: (error) => showFailure(i18n.t('groups:info.err.remove'), error),
+  })
+
+const memberIdsKey = (id: string) => ['group-member-ids', id] as const
+const toSet = (ids: string[]): ReadonlySet<string> => new Set(ids)
+
+/** Who has a place in the group, invitations included. */
+export const useGroupMemberIds = (id: string) =>
+  useQuery({
+    queryKey: memberIdsKey(id),
+    queryFn: async () => {
+      const { data } = await supabase
+        .from('conversation_members')
+        .select('user_id')
+        .eq('conversation_id', id)
+        .throwOnError()
+      return data.map((member) => member.user_id)
+    },
+    select: toSet,
+  })
+
+/** Invites people, and tells how many of them are new to the group. */
+export const useAddMembers = (id: string) =>
+  useMutation({
+    mutationFn: async (memberIds: string[]) => {
+      const { data } = await supabase
+        .rpc('add_group_members', { p_conversation_id: id, p_member_ids: memberIds })
+        .throwOnError()
+      return data ?? 0
+    },
+    onSuccess: (n) => {
+      void queryClient.invalidateQueries({ queryKey: groupKey(id) })
+      void queryClient.invalidateQueries({ queryKey: memberIdsKey(id) })
+      const result = n > 0 ? i18n.t('groups:add.sentBody', { n }) : i18n.t('groups:add.sentNone')
+      Alert.alert(i18n.t('groups:add.sentTitle'), result)
+    },
+    onError: (error) =>
+      showFailure(i18n.t('groups:add.failedTitle'), error, [
+        [
+          (failure) => /only the owner/i.test(rawErrorMessage(failure)),
+          i18n.t('groups:add.ownerOnly'),
+        ],
+      ]),
+  })
+
+// Coming and going --------------------------------------------------------------------------------
+
+type Place = 'member' | 'invited' | 'none'
+
+async function fetchOwnPlace(conversationId: string): Promise<Place> {
+  const { data } = await supabase
+    .from('conversation_members')
+    .select('accepted_at')
+    .match({ conversation_id: conversationId, user_id: getGuestMode().memberUid })
+    .maybeSingle()
+    .throwOnError()
+  return !data ? 'none' : data.accepted_at ? 'member' : 'invited'
+}
+
+/**
+ * Makes a call after which the member has this place in the group. The backend doesn't find the
+ * group when an earlier call had done it already, of which only the answer was lost.
+ */
+export async function reachPlace(
+  conversationId: string,
+  place: Place,
+  call: PromiseLike<unknown>,
+): Promise<void> {
+  try {
+    await call
+  } catch (error) {
+    const isDone =
+      rawErrorMessage(error).includes('group not found') &&
+      (await fetchOwnPlace(conversationId)) === place
+    if (!isDone) throw error
+  }
+}
+
+const useGoing = (
+  id: string,
+  procedure: 'leave_group' | 'disband_group',
+  tell: Change<void>['tell'],
+) =>
+  useChange({
+    run: () =>
+      reachPlace(id, 'none', supabase.rpc(procedure, { p_conversation_id: id }).throwOnError()),
+    touches: [INBOX_KEY, conversationKey(id)],
+    tell,
+  })
+
+export const useLeaveGroup = (id: string) =>
+  useGoing(id, 'leave_group', (error) => showFailure(i18n.t('groups:info.err.leave'), error))
+
+export const useDisbandGroup = (id: string) =>
+  useGoing(id, 'disband_group', (error) => showFailure(i18n.t('groups:info.err.disband'), error))

@@ -1,0 +1,248 @@
+import { useInfiniteQuery, useMutation, useQuery, type InfiniteData } from '@tanstack/react-query'
+import { useNavigation, useRouter } from 'expo-router'
+
+import {
+  DIRECTORY_KEY,
+  groupKey,
+  isNameRefused,
+  reachPlace,
+  type GroupSettings,
+} from '@/lib/chat/groups'
+import { INBOX_KEY } from '@/lib/chat/inbox'
+import { showFailure } from '@/lib/core/alerts'
+import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { nextCursor, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+/** Opens a group's room after a late answer: only for who still waits for it. */
+function useOpenRoom() {
+  const navigation = useNavigation()
+  const router = useRouter()
+  return (id: string, method: 'push' | 'replace') => {
+    if (navigation.isFocused()) router[method]({ pathname: '/messages/[id]', params: { id } })
+  }
+}
+
+const refreshInbox = () => queryClient.invalidateQueries({ queryKey: INBOX_KEY })
+
+// The directory -----------------------------------------------------------------------------------
+
+const DIRECTORY_PAGE = 30
+
+async function fetchPublicGroups(search: string, offset: number, signal: AbortSignal) {
+  const { data } = await supabase
+    .rpc('list_public_groups', {
+      p_search: search || undefined,
+      p_limit: DIRECTORY_PAGE,
+      p_offset: offset,
+    })
+    .abortSignal(signal)
+    .throwOnError()
+  return data ?? []
+}
+export type PublicGroup = Awaited<ReturnType<typeof fetchPublicGroups>>[number]
+type Directory = InfiniteData<PublicGroup[], number>
+
+// Groups change their places while one reads, so that one may come twice.
+const toGroups = ({ pages }: Directory) => uniqueById(pages.flat())
+
+export const usePublicGroups = (search: string) =>
+  useInfiniteQuery({
+    queryKey: [...DIRECTORY_KEY, search],
+    queryFn: ({ pageParam, signal }) => fetchPublicGroups(search, pageParam, signal),
+    initialPageParam: 0,
+    getNextPageParam: (page, pages) =>
+      page.length >= DIRECTORY_PAGE ? pages.length * DIRECTORY_PAGE : undefined,
+    select: toGroups,
+    ...KEEPS_ITS_PLACE,
+  })
+
+function markGroup(
+  id: string,
+  marks: Partial<Pick<PublicGroup, 'is_member' | 'has_pending_request'>>,
+): void {
+  queryClient.setQueriesData<Directory>(
+    { queryKey: DIRECTORY_KEY },
+    (data) =>
+      data && {
+        ...data,
+        pages: data.pages.map((page) =>
+          page.map((group) => (group.id === id ? { ...group, ...marks } : group)),
+        ),
+      },
+  )
+}
+
+type Way = 'join' | 'request' | 'cancel'
+
+const WAYS: Record<Way, { go: (id: string) => PromiseLike<unknown>; failed: () => string }> = {
+  join: {
+    go: (id) => supabase.rpc('join_public_group', { p_conversation_id: id }).throwOnError(),
+    failed: () => i18n.t('groups:explore.joinFailed'),
+  },
+  request: {
+    go: (id) => supabase.rpc('request_join_group', { p_conversation_id: id }).throwOnError(),
+    failed: () => i18n.t('groups:explore.requestFailed'),
+  },
+  cancel: {
+    go: (id) => supabase.rpc('cancel_join_request', { p_conversation_id: id }).throwOnError(),
+    failed: () => i18n.t('groups:explore.cancelFailed'),
+  },
+}
+
+/** Joins public groups, asks to join, or withdraws that: one at a time. */
+export function useJoinGroup() {
+  const openRoom = useOpenRoom()
+  return useMutation({
+    mutationFn: async ({ id, way }: { id: string; way: Way }) => {
+      const reply = (await WAYS[way].go(id)) as { data: unknown }
+      return way === 'join' || reply.data === 'joined'
+    },
+    onSuccess: (isIn, { id, way }) => {
+      if (!isIn) return markGroup(id, { has_pending_request: way === 'request' })
+      markGroup(id, { is_member: true, has_pending_request: false })
+      void refreshInbox()
+      openRoom(id, 'push')
+    },
+    onError: (error, { way }) => showFailure(WAYS[way].failed(), error),
+  })
+}
+
+/** A typed or pasted invite code as the backend knows it. */
+export const inviteCode = (text: string): string =>
+  text.replace(/\s/g, '').toUpperCase().slice(0, INVITE_CODE_LENGTH)
+export const INVITE_CODE_LENGTH = 8
+
+export function useRedeemCode(onDone: () => void) {
+  const openRoom = useOpenRoom()
+  return useMutation({
+    mutationFn: async (code: string) => {
+      const { data } = await supabase
+        .rpc('redeem_group_invite_code', { p_code: code })
+        .throwOnError()
+      if (!data) throw new UserFacingError(i18n.t('groups:explore.invalidCode'))
+      return data
+    },
+    onSuccess: (id) => {
+      onDone()
+      markGroup(id, { is_member: true, has_pending_request: false })
+      void refreshInbox()
+      openRoom(id, 'push')
+    },
+    onError: (error) => showFailure(i18n.t('groups:explore.joinFailed'), error),
+  })
+}
+
+// Invitations -------------------------------------------------------------------------------------
+
+const INVITES_PAGE = 100
+const invitesKey = (uid: string | undefined) => ['group-invites', uid] as const
+const INVITE_COUNT_KEY = ['group-invite-count'] as const
+
+async function fetchInvites(after: Cursor | null, signal: AbortSignal) {
+  const { data } = await supabase
+    .rpc('get_my_pending_group_invites', {
+      p_limit: INVITES_PAGE,
+      p_before_updated_at: after?.[0] as string | undefined,
+      p_before_id: after?.[1] as string | undefined,
+    })
+    .abortSignal(signal)
+    .throwOnError()
+  return data ?? []
+}
+export type GroupInvite = Awaited<ReturnType<typeof fetchInvites>>[number]
+
+const toInvites = ({ pages }: InfiniteData<GroupInvite[]>) => pages.flat()
+
+export function useGroupInvites() {
+  const uid = useSessionStore((state) => state.session?.user.id)
+  return useInfiniteQuery({
+    queryKey: invitesKey(uid),
+    queryFn: ({ pageParam, signal }) => fetchInvites(pageParam, signal),
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, INVITES_PAGE, 'updated_at', 'id'),
+    select: toInvites,
+    enabled: !!uid,
+  })
+}
+
+/** How many groups invited the member; 0 while that isn't known. */
+export function useGroupInviteCount(): number {
+  const uid = useSessionStore((state) => state.session?.user.id)
+  const { data } = useQuery({
+    queryKey: [...INVITE_COUNT_KEY, uid],
+    queryFn: async () => {
+      const { data: count } = await supabase.rpc('get_my_pending_group_invite_count').throwOnError()
+      return Number(count) || 0
+    },
+    staleTime: 60_000,
+    enabled: !!uid,
+  })
+  return data ?? 0
+}
+
+/** Accepts or declines invitations, one at a time. */
+export function useAnswerInvite() {
+  const openRoom = useOpenRoom()
+  return useMutation({
+    mutationFn: ({ id, accept }: { id: string; accept: boolean }) =>
+      reachPlace(
+        id,
+        accept ? 'member' : 'none',
+        supabase
+          .rpc('respond_group_invite', { p_conversation_id: id, p_accept: accept })
+          .throwOnError(),
+      ),
+    onSuccess: (_, { id, accept }) => {
+      if (accept) openRoom(id, 'replace')
+      return Promise.all(
+        [['group-invites'], INVITE_COUNT_KEY, groupKey(id), INBOX_KEY].map((queryKey) =>
+          queryClient.invalidateQueries({ queryKey }),
+        ),
+      )
+    },
+    onError: (error) => showFailure(i18n.t('groups:invites.failedTitle'), error),
+  })
+}
+
+// Bringing people in ------------------------------------------------------------------------------
+
+interface NewGroup extends GroupSettings {
+  name: string
+  memberIds: string[]
+}
+
+export function useCreateGroup() {
+  const openRoom = useOpenRoom()
+  return useMutation({
+    mutationFn: async ({ name, memberIds, visibility, joinPolicy, description }: NewGroup) => {
+      const { data } = await supabase
+        .rpc('create_group', {
+          p_name: name.trim(),
+          p_member_ids: memberIds,
+          p_visibility: visibility,
+          p_join_policy: joinPolicy,
+          p_description: description.trim() || null,
+        })
+        .throwOnError()
+      return data
+    },
+    onSuccess: (id) => {
+      void refreshInbox()
+      openRoom(id, 'replace')
+    },
+    onError: (error) =>
+      showFailure(i18n.t('groups:new.failedTitle'), error, [
+        [isNameRefused, i18n.t('groups:nameLimit')],
+        [
+          (failure) => rawErrorMessage(failure).includes('太頻繁'),
+          i18n.t('groups:new.rateLimited'),
+        ],
+      ]),
+  })
+}

@@ -1,0 +1,71 @@
+import { useMutation } from '@tanstack/react-query'
+
+import { messageChanged } from '@/lib/chat/messageList'
+import type { ChatMessage } from '@/lib/chat/messages'
+import { changeText, editStored, roomText } from '@/lib/chat/roomText'
+import { confirmAction, showFailure } from '@/lib/core/alerts'
+import { i18n } from '@/lib/core/i18n'
+import { removeStored } from '@/lib/core/images/uploads'
+import { supabase } from '@/lib/core/supabase'
+
+const RECALLED_BODY = '訊息已收回'
+
+/** Only words of one's own can be changed or copied; photos and cards can't. */
+export const isPlain = ({ image_path, post_id, listing_id, wanted_id }: ChatMessage): boolean =>
+  !(image_path ?? post_id ?? listing_id ?? wanted_id)
+
+async function recallMessage({ id, conversation_id, image_path }: ChatMessage): Promise<void> {
+  await supabase.rpc('recall_chat_message', { p_msg_id: id }).throwOnError()
+  messageChanged({
+    id,
+    conversation_id,
+    recalled_at: new Date().toISOString(),
+    body: RECALLED_BODY,
+    image_path: null,
+    image_w: null,
+    image_h: null,
+    post_id: null,
+    listing_id: null,
+    wanted_id: null,
+    reply_to_id: null,
+  })
+  if (image_path) void removeStored('chat-images', [image_path])
+}
+
+/** Asks, then takes a message back for everybody. */
+export function confirmRecall(message: ChatMessage): void {
+  confirmAction({
+    title: i18n.t('chat:room.recallConfirmTitle'),
+    message: i18n.t('chat:room.recallConfirmBody'),
+    confirmText: i18n.t('chat:room.menu.recall'),
+    destructive: true,
+    onConfirm: () =>
+      void recallMessage(message).catch((error: unknown) =>
+        showFailure(i18n.t('chat:actions.recallFailed'), error),
+      ),
+  })
+}
+
+/** Stores the edit that is in the field. */
+export function useStoreEdit(conversationId: string) {
+  const { mutate, isPending } = useMutation({
+    mutationFn: async ({ message, body }: { message: ChatMessage; body: string }) => {
+      const edit = { p_msg_id: message.id, p_body: body }
+      await supabase.rpc('edit_chat_message', edit).throwOnError()
+    },
+    onSuccess: (_, { message: edited, body }) => {
+      const { id, conversation_id } = edited
+      messageChanged({ id, conversation_id, body, edited_at: new Date().toISOString() })
+      changeText(conversation_id, editStored(edited, body))
+    },
+    onError: (error) => showFailure(i18n.t('chat:actions.editFailed'), error),
+  })
+  return {
+    isStoring: isPending,
+    store() {
+      const { editing, input } = roomText(conversationId)
+      const body = input.trim()
+      if (editing && body) mutate({ message: editing, body })
+    },
+  }
+}

@@ -1,0 +1,166 @@
+import { queryOptions } from '@tanstack/react-query'
+
+import { chatKey, refreshInboxSoon } from '@/lib/chat/inbox'
+import { fetchMessages, type ChatMessage } from '@/lib/chat/messages'
+import { queryClient } from '@/lib/core/queryClient'
+
+const PAGE_SIZE = 30
+/** A refresh reads no more than this; after a longer absence the list begins anew. */
+const REFRESH_MOST = 1000
+/** How far back a message is looked for. */
+const SEARCH_MOST = 600
+
+/** What is known of a conversation: its latest messages without a gap, the newest first. */
+export interface MessageList {
+  rows: ChatMessage[]
+  /** There are older ones. */
+  hasMore: boolean
+}
+
+type MessageChange = Pick<ChatMessage, 'id' | 'conversation_id'> & Partial<ChatMessage>
+type News = { isNew: true; message: ChatMessage } | { isNew: false; message: MessageChange }
+
+// A read brings what was stored when the backend answered it, perhaps after later news. So what comes
+// during a read is kept, and put on top of what it brought.
+const reads = new Set<{ conversationId: string; news: News[] }>()
+const olderReads = new Map<string, Promise<void>>()
+
+const listOf = (conversationId: string) =>
+  queryClient.getQueryData<MessageList>(chatKey(conversationId))
+
+function setList(conversationId: string, update: (list: MessageList) => MessageList): void {
+  queryClient.setQueryData<MessageList>(chatKey(conversationId), (list) => list && update(list))
+}
+
+function patched(row: ChatMessage, change: MessageChange): ChatMessage {
+  if (row.id === change.id) return { ...row, ...change }
+  if (row.reply_to?.id !== change.id) return row
+  const { body, post_id, image_path } = { ...row.reply_to, ...change }
+  return { ...row, reply_to: { ...row.reply_to, body, post_id, image_path } }
+}
+
+function withNews(rows: ChatMessage[], news: News): ChatMessage[] {
+  if (!news.isNew) return rows.map((row) => patched(row, news.message))
+  const { message } = news
+  if (rows.some(({ id }) => id === message.id)) return rows
+  const at = rows.findIndex(({ id }) => id < message.id)
+  return at < 0 ? [...rows, message] : [...rows.slice(0, at), message, ...rows.slice(at)]
+}
+
+function tell(news: News): void {
+  const { id, conversation_id: conversationId } = news.message
+  setList(conversationId, (list) => {
+    // A late one from before the first message read comes with its own page.
+    const isOlder = list.hasMore && id < (list.rows.at(-1)?.id ?? 0)
+    return news.isNew && isOlder ? list : { ...list, rows: withNews(list.rows, news) }
+  })
+  for (const read of reads) if (read.conversationId === conversationId) read.news.push(news)
+  refreshInboxSoon()
+}
+
+/** Puts a message into its place, unless it is there already. */
+export const messageCame = (message: ChatMessage) => tell({ isNew: true, message })
+
+/** Changes a message where it stands and where it is quoted. */
+export const messageChanged = (message: MessageChange) => tell({ isNew: false, message })
+
+/** What a read brought, with the news that overtook it. */
+async function reading(
+  conversationId: string,
+  request: Promise<ChatMessage[]>,
+  mayTake: (message: ChatMessage, rows: ChatMessage[]) => boolean = () => false,
+): Promise<ChatMessage[]> {
+  const read = { conversationId, news: [] as News[] }
+  reads.add(read)
+  try {
+    const rows = await request
+    return read.news
+      .filter((news) => !news.isNew || mayTake(news.message, rows))
+      .reduce(withNews, rows)
+  } finally {
+    reads.delete(read)
+  }
+}
+
+/** Puts a message into its place that is still being read: an own one, or one with a card. */
+export async function messageComes(
+  conversationId: string,
+  request: Promise<ChatMessage>,
+): Promise<void> {
+  const [message] = await reading(
+    conversationId,
+    request.then((row) => [row]),
+  )
+  if (message) messageCame(message)
+}
+
+/** Reads the newest page, or everything again from the oldest message that stands. */
+async function readList(conversationId: string, signal: AbortSignal): Promise<MessageList> {
+  const oldest = listOf(conversationId)?.rows.at(-1)?.id
+  const limit = oldest === undefined ? PAGE_SIZE : REFRESH_MOST
+  const rows = await reading(
+    conversationId,
+    fetchMessages(conversationId, { from: oldest, limit }, signal),
+    ({ id }, read) => read.length < limit || id > read.at(-1)!.id,
+  )
+
+  const isWhole = rows.length < limit
+  const end = (isWhole ? oldest : rows.at(-1)?.id) ?? 0
+  const standing = listOf(conversationId)
+  const joinsOn = isWhole || (standing?.rows[0]?.id ?? 0) >= end
+  if (!standing || !joinsOn) return { rows, hasMore: !isWhole }
+  // Older pages stay, also those that came meanwhile.
+  return {
+    rows: [...rows, ...standing.rows.filter(({ id }) => id < end)],
+    hasMore: standing.hasMore,
+  }
+}
+
+export const messagesQuery = (conversationId: string) =>
+  queryOptions({
+    queryKey: chatKey(conversationId),
+    queryFn: ({ signal }) => readList(conversationId, signal),
+    // Every message that arrives makes the list look fresh, but what the line lost is missing.
+    refetchOnMount: 'always',
+    refetchOnWindowFocus: 'always',
+    refetchOnReconnect: 'always',
+  })
+
+/** Reads again what a conversation may have missed. */
+export async function refreshMessages(conversationId: string): Promise<void> {
+  // A first read on its way would count as this one, but may have been answered before.
+  await queryClient.ensureQueryData(messagesQuery(conversationId)).catch(() => {})
+  await queryClient.invalidateQueries({ queryKey: chatKey(conversationId) })
+}
+
+/** Reads the page before the oldest message, or all the way back to one that is looked for. */
+export function readOlder(conversationId: string, backTo?: number): Promise<void> {
+  const underWay = olderReads.get(conversationId)
+  if (underWay) return underWay
+  const list = listOf(conversationId)
+  const before = list?.rows.at(-1)?.id
+  if (!list?.hasMore || before === undefined) return Promise.resolve()
+
+  const limit = backTo === undefined ? PAGE_SIZE : SEARCH_MOST
+  const request = fetchMessages(conversationId, { before, from: backTo, limit })
+  const read = reading(conversationId, request)
+    .then((rows) =>
+      setList(conversationId, (now) =>
+        // When the list began anew meanwhile, the page doesn't join on.
+        now.rows.at(-1)?.id === before
+          ? { rows: [...now.rows, ...rows], hasMore: backTo !== undefined || rows.length >= limit }
+          : now,
+      ),
+    )
+    .finally(() => olderReads.delete(conversationId))
+  olderReads.set(conversationId, read)
+  return read
+}
+
+/** Reads back to a message; false when it isn't there any more, or too far away. */
+export async function findMessage(conversationId: string, id: number): Promise<boolean> {
+  const isThere = () => !!listOf(conversationId)?.rows.some((row) => row.id === id)
+  await olderReads.get(conversationId)
+  if (!isThere()) await readOlder(conversationId, id)
+  return isThere()
+}

@@ -1,0 +1,57 @@
+import type { QueryData } from '@supabase/supabase-js'
+
+import type { TablesInsert } from '@/lib/core/database.types'
+import { isDuplicate } from '@/lib/core/refusals'
+import { supabase } from '@/lib/core/supabase'
+
+const MESSAGE = `
+  id, conversation_id, sender_id, body, post_id, listing_id, wanted_id, reply_to_id, image_path,
+  image_w, image_h, send_key, recalled_at, edited_at, created_at,
+  posts!chat_messages_post_id_fkey(id, caption, post_images(storage_path, sort_order)),
+  listings!chat_messages_listing_id_fkey(
+    id, price, status, catalog_items(name), listing_images(storage_path, sort_order)
+  ),
+  wanted_posts!chat_messages_wanted_id_fkey(id, title, budget, catalog_items(name)),
+  reply_to:reply_to_id(id, sender_id, body, post_id, image_path)
+` as const
+
+const messages = () => supabase.from('chat_messages').select(MESSAGE)
+export type ChatMessage = QueryData<ReturnType<typeof messages>>[number]
+
+interface Range {
+  /** Only older ones than this. */
+  before?: number
+  /** This one and newer ones. */
+  from?: number
+  limit: number
+}
+
+/** A part of a conversation, the newest message first. */
+export async function fetchMessages(
+  conversationId: string,
+  { before, from, limit }: Range,
+  signal?: AbortSignal,
+): Promise<ChatMessage[]> {
+  let query = messages().eq('conversation_id', conversationId)
+  if (before !== undefined) query = query.lt('id', before)
+  if (from !== undefined) query = query.gte('id', from)
+  const page = query.order('id', { ascending: false }).limit(limit)
+  const { data } = await (signal ? page.abortSignal(signal) : page).throwOnError()
+  return data
+}
+
+export async function fetchMessage(id: number): Promise<ChatMessage> {
+  const { data } = await messages().eq('id', id).single().throwOnError()
+  return data
+}
+
+/**
+ * Stores a message under its `send_key`. One that is there already, since only the answer to an
+ * earlier call was lost, counts as stored now.
+ */
+export async function insertMessage(message: TablesInsert<'chat_messages'> & { send_key: string }) {
+  const reply = await supabase.from('chat_messages').insert(message).select(MESSAGE).single()
+  if (!isDuplicate(reply.error)) return reply
+  const { sender_id, send_key } = message
+  return messages().match({ sender_id, send_key }).single()
+}

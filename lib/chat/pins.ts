@@ -1,0 +1,117 @@
+import { useInfiniteQuery, useMutation, useQuery, type InfiniteData } from '@tanstack/react-query'
+
+import { showFailure } from '@/lib/core/alerts'
+import { i18n } from '@/lib/core/i18n'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { queryClient } from '@/lib/core/queryClient'
+import { isDuplicate } from '@/lib/core/refusals'
+import { getGuestMode, requireMember } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { toast } from '@/lib/core/toast'
+
+const marksKey = (conversationId: string) => ['conv-pins', conversationId] as const
+const listKey = (conversationId: string) => ['conv-pins-list', conversationId] as const
+
+const toSet = (ids: number[]): ReadonlySet<number> => new Set(ids)
+
+/** Which messages are pinned, as far back as they are shown. */
+export function usePinMarks(
+  conversationId: string,
+  oldestId: number | undefined,
+): ReadonlySet<number> | undefined {
+  const { data } = useQuery({
+    queryKey: [...marksKey(conversationId), oldestId],
+    queryFn: async () => {
+      const { data: pins } = await supabase
+        .from('conversation_pins')
+        .select('message_id')
+        .eq('conversation_id', conversationId)
+        .gte('message_id', oldestId!)
+        .throwOnError()
+      return pins.map((pin) => pin.message_id)
+    },
+    select: toSet,
+    enabled: oldestId !== undefined,
+    placeholderData: (marks) => marks,
+  })
+  return data
+}
+
+function refreshPins(conversationId: string): void {
+  void queryClient.invalidateQueries({ queryKey: marksKey(conversationId) })
+  void queryClient.invalidateQueries({ queryKey: listKey(conversationId) })
+}
+
+const deletePin = (conversationId: string, messageId: number) =>
+  supabase
+    .from('conversation_pins')
+    .delete()
+    .match({ conversation_id: conversationId, message_id: messageId })
+    .throwOnError()
+
+/** Keeps a message in the conversation's notebook, or takes it out. */
+export async function setPinned(
+  { id, conversation_id }: { id: number; conversation_id: string },
+  isPinned: boolean,
+): Promise<void> {
+  try {
+    if (isPinned) {
+      const pinned_by = requireMember(getGuestMode().memberUid)
+      const pin = { conversation_id, message_id: id, pinned_by }
+      const { error } = await supabase.from('conversation_pins').insert(pin)
+      if (error && !isDuplicate(error)) throw error
+    } else {
+      await deletePin(conversation_id, id)
+    }
+    toast(i18n.t(isPinned ? 'chat:actions.pinnedToast' : 'chat:actions.unpinnedToast'))
+    refreshPins(conversation_id)
+  } catch (error) {
+    showFailure(i18n.t(isPinned ? 'chat:actions.pinFailed' : 'chat:actions.unpinFailed'), error)
+  }
+}
+
+// The notebook ------------------------------------------------------------------------------------
+
+const PAGE_SIZE = 30
+
+async function fetchPins(conversationId: string, after: Cursor | null, signal: AbortSignal) {
+  let query = supabase
+    .from('conversation_pins')
+    .select(
+      `id, message_id, created_at,
+       chat_messages!conversation_pins_message_id_fkey(
+         id, body, image_path, image_w, image_h, post_id, listing_id, wanted_id, recalled_at,
+         profiles!chat_messages_sender_id_fkey(username, display_name)
+       )`,
+    )
+    .eq('conversation_id', conversationId)
+  if (after) query = query.or(rowsAfter(after, 'created_at', 'id', 'lt'))
+  const { data } = await query
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .limit(PAGE_SIZE)
+    .abortSignal(signal)
+    .throwOnError()
+  return data
+}
+export type Pin = Awaited<ReturnType<typeof fetchPins>>[number]
+
+const toPins = ({ pages }: InfiniteData<Pin[]>) => pages.flat()
+
+/** The conversation's notebook, the latest pin first. */
+export const usePins = (conversationId: string) =>
+  useInfiniteQuery({
+    queryKey: listKey(conversationId),
+    queryFn: ({ pageParam, signal }) => fetchPins(conversationId, pageParam, signal),
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    select: toPins,
+  })
+
+/** Takes messages out of the notebook one at a time. */
+export const useRemovePin = (conversationId: string) =>
+  useMutation({
+    mutationFn: async (messageId: number) => void (await deletePin(conversationId, messageId)),
+    onSuccess: () => refreshPins(conversationId),
+    onError: (error) => showFailure(i18n.t('chat:pins.removeFailed'), error),
+  })

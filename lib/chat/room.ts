@@ -1,0 +1,73 @@
+import { useQuery } from '@tanstack/react-query'
+import { useTranslation } from 'react-i18next'
+
+import type { AvatarKind } from '@/lib/core/avatarLooks'
+import type { PersonNames } from '@/lib/core/people'
+import { useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+const CONVERSATION = `
+  id, type, name,
+  conversation_members(
+    user_id, accepted_at,
+    profiles!conversation_members_user_id_fkey(username, display_name, avatar_url)
+  )
+` as const
+
+/** All that a change of the conversation touches; each member has a copy below it. */
+export const conversationKey = (conversationId: string) => ['conversation', conversationId] as const
+
+/** Null for a conversation that is gone, or that the member doesn't see. */
+async function fetchConversation(id: string) {
+  const { data } = await supabase
+    .from('conversations')
+    .select(CONVERSATION)
+    .eq('id', id)
+    .maybeSingle()
+    .throwOnError()
+  return data
+}
+
+/** Who wrote a message, as a row shows it. */
+export interface Sender {
+  profile: PersonNames | null | undefined
+  avatarPath: string | null | undefined
+  kind: AvatarKind
+}
+
+/** The conversation of a room, and who takes part in it. */
+export function useRoom(conversationId: string) {
+  const { t } = useTranslation('chat')
+  const uid = useSessionStore((state) => state.session?.user.id)
+  const query = useQuery({
+    queryKey: [...conversationKey(conversationId), uid],
+    queryFn: () => fetchConversation(conversationId),
+    enabled: !!uid,
+  })
+  const conversation = query.data
+  const members = new Map(
+    conversation?.conversation_members.map((member) => [member.user_id, member]),
+  )
+  const other = conversation?.conversation_members.find(({ user_id }) => user_id !== uid)?.profiles
+  const isGroup = conversation?.type === 'group'
+  return {
+    uid,
+    isGroup,
+    /** The backend knows no such conversation of this member's. */
+    isGone: conversation !== undefined && !members.get(uid ?? '')?.accepted_at,
+    retry: query.refetch,
+    title: isGroup
+      ? conversation?.name || t('fallback.group')
+      : other?.display_name || other?.username || t('fallback.chat'),
+    senderOf(userId: string): Sender {
+      const profile = members.get(userId)?.profiles
+      return {
+        profile,
+        avatarPath: profile?.avatar_url,
+        kind: profile === null ? 'deleted' : 'user',
+      }
+    },
+  }
+}
+
+export type Room = ReturnType<typeof useRoom>

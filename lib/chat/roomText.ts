@@ -1,0 +1,210 @@
+import * as Crypto from 'expo-crypto'
+import { create } from 'zustand'
+
+import type { ChatMessage } from '@/lib/chat/messages'
+import { loadChatDraft, saveChatDraft, type ChatDraft } from '@/lib/core/drafts'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { inOrder } from '@/lib/core/inOrder'
+import { useSessionStore } from '@/lib/core/session'
+
+/** A text on its way to the backend. */
+export interface Outgoing {
+  /** Names this sending, so that the backend takes it only once. */
+  sendKey: string
+  text: string
+  replyTo: ChatMessage | null
+  /** It failed and stands in the field again, though the backend may have it. */
+  isBack?: boolean
+}
+
+/** Everything that is typed in a conversation and not yet a message. */
+export interface RoomText {
+  input: string
+  /** What was being typed when an edit began. */
+  aside: string
+  editing: ChatMessage | null
+  replyTo: ChatMessage | null
+  outgoing: Outgoing | null
+  /** The stored draft is in it; before that, nothing is stored over it. */
+  hasDraft: boolean
+}
+
+export const EMPTY_TEXT: RoomText = {
+  input: '',
+  aside: '',
+  editing: null,
+  replyTo: null,
+  outgoing: null,
+  hasDraft: false,
+}
+
+type Step = (text: RoomText) => RoomText
+
+/** Puts a text that couldn't be sent before what was typed since. */
+export const restoreFailedText = (current: string, failed: string): string =>
+  current.trim() ? `${failed}\n${current}` : failed
+
+/** Takes it out again, when it had arrived after all. */
+const withoutSentText = (current: string, sent: string): string => {
+  if (current.trim() === sent) return ''
+  return current.startsWith(`${sent}\n`) ? current.slice(sent.length + 1) : current
+}
+
+/** Changes what the member wrote of their own, which an edit puts aside. */
+const withOwnText = (text: RoomText, change: (own: string) => string): RoomText =>
+  text.editing ? { ...text, aside: change(text.aside) } : { ...text, input: change(text.input) }
+
+export const typed =
+  (input: string): Step =>
+  (text) => {
+    // Whoever empties the field is done with what failed: the same words are a new message then.
+    const isDone = !text.editing && !input.trim() && text.outgoing?.isBack
+    return { ...text, input, outgoing: isDone ? null : text.outgoing }
+  }
+
+export const editEnded: Step = (text) =>
+  text.editing ? { ...text, editing: null, input: text.aside, aside: '' } : text
+
+export const editBegun =
+  (message: ChatMessage): Step =>
+  (text) => ({
+    ...text,
+    aside: text.editing ? text.aside : text.input,
+    // A copy, which tells this edit from a second one of the same message.
+    editing: { ...message },
+    replyTo: null,
+    input: message.body,
+  })
+
+/** An edit was stored. Another one, or words typed since, stay as they are. */
+export const editStored =
+  (edited: ChatMessage, body: string): Step =>
+  (text) =>
+    text.editing === edited && text.input.trim() === body ? editEnded(text) : text
+
+export const replyBegun =
+  (message: ChatMessage): Step =>
+  (text) => ({ ...editEnded(text), replyTo: message })
+
+/** A reply that was given, or isn't wanted any more. One chosen meanwhile stays. */
+export const replyEnded =
+  (message: ChatMessage | null): Step =>
+  (text) =>
+    text.replyTo === message ? { ...text, replyTo: null } : text
+
+export const sendingBegun: Step = (text) => {
+  const body = text.input.trim()
+  const earlier = text.outgoing?.text === body ? text.outgoing.sendKey : undefined
+  return {
+    ...text,
+    input: '',
+    replyTo: null,
+    outgoing: { sendKey: earlier ?? Crypto.randomUUID(), text: body, replyTo: text.replyTo },
+  }
+}
+
+export const sendingFailed =
+  (sendKey: string): Step =>
+  (text) => {
+    const { outgoing } = text
+    if (outgoing?.sendKey !== sendKey || outgoing.isBack) return text
+    return {
+      ...withOwnText(text, (own) => restoreFailedText(own, outgoing.text)),
+      replyTo: text.replyTo ?? (text.editing ? null : outgoing.replyTo),
+      outgoing: { ...outgoing, isBack: true },
+    }
+  }
+
+/** The message is there, whatever became of the answer to it. */
+export const sendingDone =
+  (sendKey: string): Step =>
+  (text) => {
+    const { outgoing } = text
+    if (outgoing?.sendKey !== sendKey) return text
+    const done = { ...text, outgoing: null }
+    return outgoing.isBack ? withOwnText(done, (own) => withoutSentText(own, outgoing.text)) : done
+  }
+
+/** What to keep of it on the phone. A text on its way is in it until it has arrived. */
+export function draftToPersist({ input, aside, editing, outgoing }: RoomText): ChatDraft {
+  const own = editing ? aside : input
+  if (!outgoing) return { text: own }
+  const { sendKey, text, isBack } = outgoing
+  return { text: isBack ? own : restoreFailedText(own, text), sending: { sendKey, text } }
+}
+
+const draftRead =
+  (draft: ChatDraft | null): Step =>
+  (text) => {
+    if (!draft || text.input.trim() || text.editing || text.outgoing) {
+      return { ...text, hasDraft: true }
+    }
+    const { sending } = draft
+    return {
+      ...text,
+      hasDraft: true,
+      input: draft.text,
+      outgoing: sending ? { ...sending, replyTo: null, isBack: true } : null,
+    }
+  }
+
+// The store ---------------------------------------------------------------------------------------
+
+const SAVE_AFTER_MS = 400
+
+const memberId = () => useSessionStore.getState().session?.user.id
+
+/** By conversation, so that late answers find their text, and two open rooms share it. */
+const useTexts = create<Record<string, RoomText>>()(() => ({}))
+const saves = new Map<string, ReturnType<typeof setTimeout>>()
+
+// Whoever signs out takes their texts along.
+useSessionStore.subscribe((now, before) => {
+  if (now.session?.user.id !== before.session?.user.id) useTexts.setState({}, true)
+})
+
+export const roomText = (conversationId: string): RoomText =>
+  useTexts.getState()[conversationId] ?? EMPTY_TEXT
+
+export const useRoomText = <Part>(conversationId: string, select: (text: RoomText) => Part): Part =>
+  useTexts((texts) => select(texts[conversationId] ?? EMPTY_TEXT))
+
+export function changeText(conversationId: string, step: Step): void {
+  const before = roomText(conversationId)
+  const after = step(before)
+  if (after === before) return
+  useTexts.setState({ [conversationId]: after })
+  clearTimeout(saves.get(conversationId))
+  // Closing the app must not take a text that is on its way.
+  if (after.outgoing !== before.outgoing) return saveText(conversationId)
+  saves.set(
+    conversationId,
+    setTimeout(() => saveText(conversationId), SAVE_AFTER_MS),
+  )
+}
+
+function saveText(conversationId: string): void {
+  clearTimeout(saves.get(conversationId))
+  saves.delete(conversationId)
+  const uid = memberId()
+  const text = useTexts.getState()[conversationId]
+  if (!uid || !text?.hasDraft) return
+  inOrder(`chat draft ${conversationId}`, () =>
+    saveChatDraft(uid, conversationId, draftToPersist(text)),
+  ).catch((error: unknown) => reportBackgroundFailure(error, '[chat] draft not saved', 'warning'))
+}
+
+/** For a room that opens; words that come with it win over the stored ones. */
+export async function openText(conversationId: string, words?: string): Promise<void> {
+  if (words) changeText(conversationId, typed(words))
+  const uid = memberId()
+  if (!uid || roomText(conversationId).hasDraft) return
+  const draft = await loadChatDraft(uid, conversationId)
+  if (memberId() === uid) changeText(conversationId, draftRead(draft))
+}
+
+/** For a room that closes: what was being edited or answered is let go, the text stays. */
+export function closeText(conversationId: string): void {
+  changeText(conversationId, (text) => ({ ...editEnded(text), replyTo: null }))
+  saveText(conversationId)
+}

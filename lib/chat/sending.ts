@@ -1,0 +1,157 @@
+import { useMutation } from '@tanstack/react-query'
+import * as Crypto from 'expo-crypto'
+import { useEffect } from 'react'
+import { Alert } from 'react-native'
+
+import { messageComes } from '@/lib/chat/messageList'
+import { insertMessage, type ChatMessage } from '@/lib/chat/messages'
+import {
+  changeText,
+  replyEnded,
+  roomText,
+  sendingBegun,
+  sendingDone,
+  sendingFailed,
+  useRoomText,
+} from '@/lib/chat/roomText'
+import { conversationKey } from '@/lib/chat/room'
+import { rawErrorMessage, userMessageWithRule } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import type { PickedImage } from '@/lib/core/images/albumPicker'
+import { removeStored, withUploads } from '@/lib/core/images/uploads'
+import { queryClient } from '@/lib/core/queryClient'
+import { getGuestMode, requireMember } from '@/lib/core/session'
+
+/** What a photo has as its text, in every language. */
+const PHOTO_BODY = '照片'
+
+/** The backend's row rules refuse who is blocked, or no longer takes part. */
+const isRefusedByRules = (error: unknown) =>
+  /row-level security|policy/i.test(rawErrorMessage(error))
+
+function tellFailure(
+  conversationId: string,
+  error: unknown,
+  texts: { blocked: string; otherwise?: string },
+  retry?: () => void,
+): void {
+  const isRefused = isRefusedByRules(error)
+  // Perhaps the member was removed: the room then says so.
+  if (isRefused) {
+    void queryClient.invalidateQueries({ queryKey: conversationKey(conversationId) })
+  }
+  Alert.alert(
+    i18n.t('chat:actions.sendFailedTitle'),
+    isRefused ? texts.blocked : userMessageWithRule(error, texts.otherwise),
+    retry && !isRefused
+      ? [
+          { text: i18n.t('common:action.cancel'), style: 'cancel' },
+          { text: i18n.t('common:action.retry'), onPress: retry },
+        ]
+      : undefined,
+  )
+}
+
+/** Sends what is in the field; when that fails, it comes back into the field. */
+export async function sendText(conversationId: string): Promise<void> {
+  const { input, outgoing: earlier } = roomText(conversationId)
+  const uid = getGuestMode().memberUid
+  if (!uid || !input.trim() || (earlier && !earlier.isBack)) return
+  changeText(conversationId, sendingBegun)
+  const { sendKey, text, replyTo } = roomText(conversationId).outgoing!
+  try {
+    await messageComes(
+      conversationId,
+      insertMessage({
+        conversation_id: conversationId,
+        sender_id: uid,
+        send_key: sendKey,
+        body: text,
+        reply_to_id: replyTo?.id,
+      }).then(({ data, error }) => {
+        if (error) throw error
+        return data
+      }),
+    )
+    changeText(conversationId, sendingDone(sendKey))
+  } catch (error) {
+    // It may have arrived all the same, or its sender may have left the app.
+    if (roomText(conversationId).outgoing?.sendKey !== sendKey) return
+    changeText(conversationId, sendingFailed(sendKey))
+    tellFailure(conversationId, error, { blocked: i18n.t('chat:actions.blockedText') })
+  }
+}
+
+/** Once a sent text stands among the messages, no answer to it is awaited any more. */
+export function useArrivedText(conversationId: string, rows: readonly ChatMessage[]): void {
+  const sendKey = useRoomText(conversationId, ({ outgoing }) => outgoing?.sendKey)
+  const hasArrived = !!sendKey && rows.some((row) => row.send_key === sendKey)
+  useEffect(() => {
+    if (hasArrived) changeText(conversationId, sendingDone(sendKey))
+  }, [conversationId, hasArrived, sendKey])
+}
+
+interface OutgoingPhoto {
+  photo: PickedImage
+  /** As chosen when the photo was sent: uploading takes its time. */
+  replyTo: ChatMessage | null
+  sendKey: string
+}
+
+async function storePhoto(
+  conversationId: string,
+  uid: string,
+  { photo, replyTo, sendKey }: OutgoingPhoto,
+): Promise<ChatMessage> {
+  return withUploads(
+    'chat-images',
+    uid,
+    async ({ upload, send }) => {
+      const image = await upload(photo, String(Date.now()))
+      const message = await send(
+        insertMessage({
+          conversation_id: conversationId,
+          sender_id: uid,
+          send_key: sendKey,
+          body: PHOTO_BODY,
+          image_path: image.storage_path,
+          image_w: image.width,
+          image_h: image.height,
+          reply_to_id: replyTo?.id,
+        }),
+      )
+      // An earlier try had arrived, with its own upload.
+      if (message?.image_path !== image.storage_path) {
+        void removeStored('chat-images', [image.storage_path])
+      }
+      return message!
+    },
+    { checkpoint: () => void requireMember(uid) },
+  )
+}
+
+/** Sends photos one at a time. */
+export function useSendPhoto(conversationId: string) {
+  const { mutate, isPending } = useMutation({
+    mutationFn: (sent: OutgoingPhoto) => {
+      const uid = requireMember(getGuestMode().memberUid)
+      return messageComes(conversationId, storePhoto(conversationId, uid, sent))
+    },
+    onSuccess: (_, { replyTo }) => changeText(conversationId, replyEnded(replyTo)),
+    onError: (error, sent) =>
+      tellFailure(
+        conversationId,
+        error,
+        {
+          blocked: i18n.t('chat:actions.blockedImage'),
+          otherwise: i18n.t('chat:actions.imageUploadFailed'),
+        },
+        () => mutate(sent),
+      ),
+  })
+  return {
+    isSending: isPending,
+    send: (photo: PickedImage) =>
+      mutate({ photo, replyTo: roomText(conversationId).replyTo, sendKey: Crypto.randomUUID() }),
+  }
+}
