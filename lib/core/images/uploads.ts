@@ -72,8 +72,6 @@ interface UploadOptions {
   longEdge?: number
   /** Called between the steps; what it throws ends the submission. */
   checkpoint?: () => void
-  /** The longest side in pixels, for pictures that are only shown small. */
-  longEdge?: number
 }
 
 /**
