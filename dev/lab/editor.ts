@@ -29,7 +29,7 @@ import { rayToWall } from '@/lib/cabinet/model/wallFrames'
 import type { RoomView } from './view'
 
 /** A cabinet, a part in a cabinet, or a piece of furniture. */
-export interface Selection {
+interface Selection {
   cabinet?: string
   part?: string
   furniture?: string

@@ -27,7 +27,7 @@ export interface LampInstance {
   config: LampConfig
 }
 
-export const MAX_CEILING_LAMPS = 8
+const MAX_CEILING_LAMPS = 8
 
 const LAMP_ID = /^l[0-9a-f]{31}$/
 

@@ -5,7 +5,7 @@ export const MAX_PAYLOAD_BYTES = 131_072
 /** Of one message between app and page, counted the same two ways. */
 export const MAX_BRIDGE_BYTES = 262_144
 
-export type FormatFault = 'invalid_layout' | 'capacity_exceeded' | 'unsupported_layout'
+type FormatFault = 'invalid_layout' | 'capacity_exceeded' | 'unsupported_layout'
 
 export class CabinetFormatError extends Error {
   override readonly name = 'CabinetFormatError'

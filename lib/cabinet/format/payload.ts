@@ -28,8 +28,8 @@ export interface B1Payload {
 
 type Sparse<T, Always extends keyof T> = Readonly<Pick<T, Always> & Partial<T>>
 
-export type B1Part = Sparse<LayoutPart, 'id' | 'type' | 'x' | 'z'>
-export type B1Cabinet = Sparse<
+type B1Part = Sparse<LayoutPart, 'id' | 'type' | 'x' | 'z'>
+type B1Cabinet = Sparse<
   Omit<LayoutCabinet, 'parts'>,
   'id' | 'type' | 'wall' | 'col' | 'shelves'
 > & { readonly parts: readonly B1Part[] }
@@ -42,7 +42,7 @@ export interface B1Layout {
   readonly patches?: readonly WallPatch[]
 }
 
-export interface WallFinish {
+interface WallFinish {
   material: string
   color: string
 }

@@ -17,7 +17,7 @@ const MAX_PARTS = 2048
 const MAX_PATCHES = 60
 
 /** The room that the layout model is in, and what the payload's items share. */
-export interface RuleContext {
+interface RuleContext {
   walls: Readonly<Record<string, LayoutWall>>
   loft: boolean
   ids: Set<string>

@@ -65,6 +65,11 @@ test.each<[string, string]>([
   expect(parseSyncMessage(text, nonce)).toBeNull()
 })
 
+test('a message is checked once, however many doors it passes', () => {
+  const text = sync({ type: 'layout_changed', changeId: requestId, payload })
+  expect(parseSyncMessage(text, nonce)).toBe(parseSyncMessage(text, nonce))
+})
+
 describe('the boundary', () => {
   const hello = encodeSyncMessage(nonce, { type: 'hello' })
   const ready = sync({ type: 'ready' })

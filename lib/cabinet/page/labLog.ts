@@ -10,7 +10,7 @@ export const canUseCabinetLabDiagnostics = (
   allowed: readonly string[] = settings.cabinetDiagnosticsMembers,
 ) => isUuid(memberUid) && allowed.includes(memberUid.toLowerCase())
 
-export interface LabLogEntry {
+interface LabLogEntry {
   /** Milliseconds since the epoch. */
   t: number
   kind: 'load' | 'http' | 'error' | 'crash' | 'blocked' | 'fps' | 'page' | 'probe'

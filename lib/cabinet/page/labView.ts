@@ -18,7 +18,7 @@ export interface LabViewState {
 export const INITIAL_LAB_VIEW: LabViewState = { status: 'loading', mode: 'edit', showLog: false }
 
 /** The status after an event of the page's life; none for other events. */
-export function nextLabViewStatus(
+function nextLabViewStatus(
   status: LabViewStatus,
   event: LabViewEvent['type'],
 ): LabViewStatus | undefined {

@@ -32,7 +32,7 @@ export interface PageChange {
 }
 
 const BLOCK_REASONS = ['storage_unavailable', 'capacity_exceeded', 'invalid_layout'] as const
-export type EditBlockReason = (typeof BLOCK_REASONS)[number]
+type EditBlockReason = (typeof BLOCK_REASONS)[number]
 
 const APPLY_FAILURES = [
   'workspace_busy',
@@ -43,7 +43,7 @@ const APPLY_FAILURES = [
 ] as const
 export type ApplyResult = 'applied' | (typeof APPLY_FAILURES)[number]
 
-export interface WorkspaceOpened {
+interface WorkspaceOpened {
   type: 'workspace_opened'
   requestId: string
   writable: boolean

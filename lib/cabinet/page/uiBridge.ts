@@ -11,7 +11,7 @@ import {
   type QualityState,
 } from '@/lib/cabinet/page/uiChannel'
 
-export interface CabinetUiBridgeHost {
+interface CabinetUiBridgeHost {
   /** Once, when the app has introduced itself. */
   onCapabilities: (diagnostics: boolean) => void
   getState: () => QualityState

@@ -242,9 +242,12 @@ export class CabinetSyncController {
           recovered: other ? copyOf(onView, copy) : copy,
         }
       }
-      if (other) await this.replaceRoom(other, end)
-      else await room.change(end)
-      this.afterChange()
+      if (other) {
+        await this.replaceRoom(other, end)
+      } else {
+        await room.change(end)
+        this.afterChange()
+      }
     })
   }
 }

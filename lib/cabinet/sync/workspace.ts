@@ -23,7 +23,7 @@ export interface CabinetDraft {
 }
 
 /** Another device changed the cloud's layout while changes waited here: the member chooses. */
-export interface CabinetConflict {
+interface CabinetConflict {
   head: CabinetHead
   /** None when the cloud is empty, or when its layout can't be read. */
   payload?: B1Payload
