@@ -98,7 +98,8 @@ export function useComposeDraft({
 }: ComposeDraftOptions) {
   const { form, isEmpty, change, watch } = composeForm
   const isFocused = useIsFocused()
-  const lastOffer = useRef('')
+  /** The draft that the member has decided about. */
+  const answered = useRef('')
 
   function applyDraft(data: PostDraftData, record: PostDraft) {
     const collectionSource = uid ? draftCollectionComposeSource(data, uid) : null
@@ -130,20 +131,22 @@ export function useComposeDraft({
     const record = await loadPostDraft(uid)
     const offer = JSON.stringify(record)
     const canApply = () => isCurrent() && isUntouched()
-    if (!record || offer === lastOffer.current || !canApply()) return
-    lastOffer.current = offer
+    if (!record || offer === answered.current || !canApply()) return
 
     const answer = (act: () => unknown) => async () => {
+      // The form was filled meanwhile: the draft is offered again when it is empty.
+      if (!canApply()) return
+      answered.current = offer
       try {
         await withPostDraftWrite(uid, async () => {
-          const stored = canApply() && (await loadPostDraft(uid, true))
+          const stored = await loadPostDraft(uid, true)
           if (!canApply()) return
           if (JSON.stringify(stored) === offer) await act()
           else toast(i18n.t('compose:draft.changed'), 'info')
         })
       } catch (error) {
+        answered.current = ''
         if (!canApply()) return
-        lastOffer.current = ''
         reportBackgroundFailure(error, 'compose draft action failed')
         toast(i18n.t('common:error.tryLater'), 'error')
       }
