@@ -1,8 +1,21 @@
+import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ScrollView, type StyleProp, type ViewStyle } from 'react-native'
+import { ScrollView, View, type StyleProp, type ViewStyle } from 'react-native'
 
-import { EmptyState } from '@/components/core/EmptyState'
+import { OwnPull } from '@/components/core/lists/OwnPull'
+import { ActiveContests } from '@/components/contests/ActiveContests'
+import { ContestScreen, ContestSpinner, LoadFailed } from '@/components/contests/ContestPage'
+import { PillTabs } from '@/components/contests/ContestTabs'
+import { OwnContests } from '@/components/contests/OwnContests'
+import { PastContests } from '@/components/contests/PastContests'
+import { contestHistoryQuery, contestListQuery } from '@/lib/contests/contests'
 import { useContestColors } from '@/lib/contests/look'
+import { participationQuery } from '@/lib/contests/participation'
+import { listView } from '@/lib/core/lists/pagedList'
+import { useReader } from '@/lib/core/session'
+import { useDesktopColumn } from '@/lib/core/wideWindow'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 interface ContestHubProps {
   /** Inside another screen, with narrower margins. */
@@ -11,18 +24,77 @@ interface ContestHubProps {
   contentStyle?: StyleProp<ViewStyle>
 }
 
+const TABS = ['active', 'mine', 'history'] as const
+type Tab = (typeof TABS)[number]
+
+/** The contests that are on, the member's own, and those that are over. */
 export function ContestHub({ embedded = false, scrollStyle, contentStyle }: ContestHubProps) {
   const { t } = useTranslation('contest')
   const { c } = useContestColors()
-  const margins = embedded
-    ? { paddingHorizontal: 12, paddingTop: 6 }
-    : { paddingHorizontal: 18, paddingTop: 20 }
+  const reader = useReader()
+  const signInFirst = usePublicAuthAction()
+  const [tab, setTab] = useState<Tab>('active')
+
+  const isGuest = !reader?.uid
+  const contests = useQuery({ ...contestListQuery(isGuest), enabled: !!reader })
+  const history = useInfiniteQuery({
+    ...contestHistoryQuery(isGuest),
+    enabled: !!reader && tab !== 'mine',
+  })
+  const participation = useQuery({ ...participationQuery, enabled: !isGuest && tab === 'mine' })
+  const shown = { active: contests, mine: participation, history }[tab]
+  const view = reader ? listView(shown) : 'loading'
+
+  const open = (next: Tab) =>
+    next === 'mine' ? signInFirst('/contests', () => setTab(next)) : setTab(next)
+  const refresh = () =>
+    Promise.all([contests.refetch(), tab === 'mine' ? participation.refetch() : history.refetch()])
+
   return (
     <ScrollView
       style={[{ flex: 1, backgroundColor: c.bg }, scrollStyle]}
-      contentContainerStyle={[margins, contentStyle]}
+      contentContainerStyle={[embedded ? EMBEDDED : FULL, contentStyle]}
+      refreshControl={<OwnPull onRefresh={refresh} />}
     >
-      <EmptyState emoji="🏆" title={t('list.emptyActive')} hint={t('list.emptyActiveHint')} />
+      <PillTabs
+        items={TABS.map((key) => ({ key, label: t(`tabs.${key}`) }))}
+        value={tab}
+        onChange={open}
+      />
+      <View style={{ marginTop: 18 }}>
+        {view === 'loading' ? (
+          <ContestSpinner hint={tab === 'mine' ? t('list.mineLoading') : undefined} />
+        ) : view === 'failed' ? (
+          <LoadFailed
+            title={t('list.loadFailed')}
+            hint={t('list.loadFailedHint')}
+            onRetry={refresh}
+          />
+        ) : tab === 'active' ? (
+          <ActiveContests
+            contests={contests.data!}
+            past={history.data ?? []}
+            onShowPast={() => setTab('history')}
+          />
+        ) : tab === 'mine' ? (
+          <OwnContests items={participation.data!} />
+        ) : (
+          <PastContests history={history} />
+        )}
+      </View>
     </ScrollView>
+  )
+}
+
+const EMBEDDED = { paddingHorizontal: 12, paddingTop: 6, paddingBottom: 48 } as const
+const FULL = { paddingHorizontal: 18, paddingTop: 20, paddingBottom: 48 } as const
+
+/** The hub as a screen of its own. */
+export function ContestsHome() {
+  const { t } = useTranslation('contest')
+  return (
+    <ContestScreen title={t('title')}>
+      <ContestHub contentStyle={useDesktopColumn()} />
+    </ContestScreen>
   )
 }

@@ -12,8 +12,14 @@ export async function openDm(memberId: string): Promise<string> {
   return data
 }
 
+/** The member's conversation with the official account. */
+export async function openOfficialDm(): Promise<string> {
+  const { data } = await supabase.rpc('open_official_dm').throwOnError()
+  return data
+}
+
 /** Whether a conversation was refused because one of the two blocks the other. */
-export const isBlocked = (error: unknown): boolean => rawErrorMessage(error).includes('blocked')
+export const isBlocked = (error: unknown): boolean => /blocked/i.test(rawErrorMessage(error))
 
 /** A message that shows as the card of what it names. */
 type Card = { body: string } & (

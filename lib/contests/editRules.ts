@@ -1,7 +1,7 @@
 import type { CropFractions } from '@/lib/core/images/crop'
 import { isSameCrop } from '@/lib/core/images/crop'
-import { APP_LOCALES } from '@/lib/core/i18n'
 import { supabase } from '@/lib/core/supabase'
+import { fieldsOf, listOf, parseI18nText, textOf } from '@/lib/contests/reply'
 import type { I18nTextRecord } from '@/lib/contests/texts'
 
 /** A contest that has a say in how a post may change. */
@@ -23,45 +23,28 @@ export interface ContestConstraintsRecord {
   image_ack: ContestRefRecord[]
 }
 
-type Fields = Record<string, unknown>
-
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-
-const parseName = (value: unknown): I18nTextRecord =>
-  isFields(value)
-    ? Object.fromEntries(
-        APP_LOCALES.flatMap((locale) => {
-          const text = value[locale]
-          return typeof text === 'string' ? [[locale, text]] : []
-        }),
-      )
-    : {}
-
 const parseContests = (value: unknown): ContestRefRecord[] =>
-  (Array.isArray(value) ? value : []).flatMap((contest: unknown) =>
-    isFields(contest) && typeof contest.contest_id === 'string'
-      ? [
-          {
-            contest_id: contest.contest_id,
-            slug: textOf(contest.slug),
-            name: parseName(contest.name),
-          },
-        ]
-      : [],
+  listOf(value, (contest) =>
+    typeof contest.contest_id === 'string'
+      ? {
+          contest_id: contest.contest_id,
+          slug: textOf(contest.slug),
+          name: parseI18nText(contest.name),
+        }
+      : null,
   )
 
 export function parseConstraints(value: unknown): ContestConstraintsRecord | null {
-  if (!isFields(value)) return null
-  return {
-    post_id: textOf(value.post_id),
-    locked: value.locked === true,
-    lock_contests: parseContests(value.lock_contests),
-    withdraw_ack: parseContests(value.withdraw_ack),
-    image_ack: parseContests(value.image_ack),
-  }
+  const reply = fieldsOf(value)
+  return (
+    reply && {
+      post_id: textOf(reply.post_id),
+      locked: reply.locked === true,
+      lock_contests: parseContests(reply.lock_contests),
+      withdraw_ack: parseContests(reply.withdraw_ack),
+      image_ack: parseContests(reply.image_ack),
+    }
+  )
 }
 
 export async function fetchPostConstraints(

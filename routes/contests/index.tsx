@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ContestsHome() {
-  return <ComingScreen title="contest:title" />
-}
+export { ContestsHome as default } from '@/components/contests/ContestHub'

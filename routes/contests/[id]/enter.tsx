@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ContestEnterScreen() {
-  return <ComingScreen title="contest:enter.title" />
-}
+export { EnterContest as default } from '@/components/contests/EnterContest'

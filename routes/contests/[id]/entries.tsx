@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ContestEntriesScreen() {
-  return <ComingScreen title="contest:entries.title" />
-}
+export { ContestEntries as default } from '@/components/contests/ContestEntries'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ContestDetailScreen() {
-  return <ComingScreen title="contest:detail.title" />
-}
+export { ContestDetail as default } from '@/components/contests/ContestDetail'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function MyVotesScreen() {
-  return <ComingScreen title="contest:myVotes.title" />
-}
+export { MyVotes as default } from '@/components/contests/MyVotes'

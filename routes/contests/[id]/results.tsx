@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ContestResultsScreen() {
-  return <ComingScreen title="contest:results.title" />
-}
+export { ContestResults as default } from '@/components/contests/ContestResults'

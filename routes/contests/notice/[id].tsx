@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ContestNoticeScreen() {
-  return <ComingScreen title="contest:notice.title" />
-}
+export { ContestNotice as default } from '@/components/contests/ContestNotice'

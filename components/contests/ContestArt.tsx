@@ -1,0 +1,98 @@
+import { Image } from 'expo-image'
+import { useState } from 'react'
+import { Text, View, type StyleProp, type ViewStyle } from 'react-native'
+
+import type { ContestRecord } from '@/lib/contests/contests'
+import {
+  contestCoverUri,
+  contestFontFamily,
+  fallbackTone,
+  monogram,
+  useContestColors,
+} from '@/lib/contests/look'
+
+interface ContestArtProps {
+  contest: Pick<ContestRecord, 'id' | 'cover_path'>
+  name?: string
+  /** Of the drawn cover's letter. */
+  glyphSize?: number
+  /** Gives it its size. */
+  style?: StyleProp<ViewStyle>
+}
+
+/** A contest's cover, or one drawn in the colours of its id. */
+export function ContestArt({ contest, name = '', glyphSize = 64, style }: ContestArtProps) {
+  const { c, tone } = useContestColors()
+  const uri = contestCoverUri(contest)
+  const [failedUri, setFailedUri] = useState<string>()
+  if (uri && uri !== failedUri) {
+    return (
+      <View style={[CLIP, { backgroundColor: c.artBg }, style]}>
+        <Image
+          source={uri}
+          style={{ width: '100%', height: '100%' }}
+          contentFit="cover"
+          transition={150}
+          accessibilityLabel={name || undefined}
+          onError={() => setFailedUri(uri)}
+        />
+      </View>
+    )
+  }
+  const colors = tone(fallbackTone(contest.id))
+  const letter = monogram(name)
+  return (
+    <View
+      aria-hidden
+      importantForAccessibility="no-hide-descendants"
+      style={[CLIP, { backgroundColor: colors.bg }, style]}
+    >
+      <View style={[DISC, { backgroundColor: colors.c }]} />
+      <View style={[BAND, { backgroundColor: colors.b }]} />
+      {!!letter && (
+        <View style={CENTRE}>
+          <Text
+            allowFontScaling={false}
+            style={{
+              color: colors.b,
+              opacity: 0.8,
+              fontSize: glyphSize,
+              fontFamily: contestFontFamily(letter),
+            }}
+          >
+            {letter}
+          </Text>
+        </View>
+      )}
+    </View>
+  )
+}
+
+const CLIP = { overflow: 'hidden' } as const
+const DISC = {
+  position: 'absolute',
+  top: '13%',
+  right: '8%',
+  width: '65%',
+  aspectRatio: 1,
+  borderRadius: 999,
+  opacity: 0.55,
+} as const
+const BAND = {
+  position: 'absolute',
+  left: '-10%',
+  right: '-10%',
+  bottom: '-33%',
+  height: '62%',
+  opacity: 0.2,
+  transform: [{ rotate: '-12deg' }],
+} as const
+const CENTRE = {
+  position: 'absolute',
+  top: 0,
+  right: 0,
+  bottom: 0,
+  left: 0,
+  alignItems: 'center',
+  justifyContent: 'center',
+} as const

@@ -1,0 +1,155 @@
+import { Pressable, Text, View, type StyleProp, type ViewStyle } from 'react-native'
+
+import { Icon, type IconName } from '@/components/core/Icon'
+import { useContestColors, type ContestPalette } from '@/lib/contests/look'
+import type { ContestPhase } from '@/lib/contests/phases'
+import { useTranslation } from 'react-i18next'
+
+type Variant = 'outline' | 'primary' | 'selected'
+
+/** Fill, border and text of a button. */
+function buttonColors(c: ContestPalette, variant: Variant, disabled: boolean) {
+  if (variant === 'selected') {
+    return disabled
+      ? ([c.wash, c.line, c.chipText] as const)
+      : ([c.wash, c.accent, c.accent] as const)
+  }
+  if (disabled) return [c.soft, c.line, c.muted] as const
+  return variant === 'primary'
+    ? ([c.accent, c.accent, c.onAccent] as const)
+    : ([c.paper, c.line, c.ink] as const)
+}
+
+interface ContestButtonProps {
+  label: string
+  onPress: () => void
+  variant?: Variant
+  disabled?: boolean
+  /** As wide as its container. */
+  wide?: boolean
+  small?: boolean
+  /** It leads to another screen. */
+  leads?: boolean
+  style?: StyleProp<ViewStyle>
+}
+
+export function ContestButton({
+  label,
+  onPress,
+  variant = 'outline',
+  disabled = false,
+  wide = false,
+  small = false,
+  leads = false,
+  style,
+}: ContestButtonProps) {
+  const { c } = useContestColors()
+  const [fill, border, text] = buttonColors(c, variant, disabled)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityState={{ disabled }}
+      disabled={disabled}
+      onPress={onPress}
+      hitSlop={small ? 4 : 0}
+      className="active:opacity-80"
+      style={[
+        BUTTON,
+        {
+          minHeight: small ? 36 : 44,
+          alignSelf: wide ? 'stretch' : 'flex-start',
+          backgroundColor: fill,
+          borderColor: border,
+        },
+        style,
+      ]}
+    >
+      <Text
+        style={{
+          flexShrink: 1,
+          color: text,
+          fontSize: small ? 11 : 13,
+          fontWeight: '600',
+          textAlign: 'center',
+        }}
+      >
+        {label}
+      </Text>
+      {leads && <Icon name="arrow-forward" size={14} color={text} />}
+    </Pressable>
+  )
+}
+
+interface ContestLinkProps {
+  label: string
+  onPress: () => void
+  leads?: boolean
+  /** About what one has won. */
+  honor?: boolean
+}
+
+export function ContestLink({ label, onPress, leads = false, honor = false }: ContestLinkProps) {
+  const { c } = useContestColors()
+  const color = honor ? c.honor : c.accent
+  return (
+    <Pressable
+      accessibilityRole="link"
+      hitSlop={8}
+      onPress={onPress}
+      className="active:opacity-70"
+      style={LINK}
+    >
+      <Text style={{ flexShrink: 1, color, fontSize: 12, fontWeight: '500' }}>{label}</Text>
+      {leads && <Icon name="arrow-forward" size={14} color={color} />}
+    </Pressable>
+  )
+}
+
+type ChipTone = 'ok' | 'hot' | 'honor' | 'quiet'
+
+export function ContestChip({ label, tone = 'ok' }: { label: string; tone?: ChipTone }) {
+  const { c } = useContestColors()
+  const [fill, text, border] = {
+    ok: [c.soft, c.chipText, c.soft],
+    hot: [c.wash, c.chipText, c.accent],
+    honor: [c.honorBg, c.honor, c.honor],
+    quiet: [c.soft, c.muted, c.line],
+  }[tone]
+  return (
+    <View style={[CHIP, { backgroundColor: fill, borderColor: border }]}>
+      <Text style={{ color: text, fontSize: 11, fontWeight: '700', letterSpacing: 0.3 }}>
+        {label}
+      </Text>
+    </View>
+  )
+}
+
+const PHASE_TONES: Partial<Record<ContestPhase, ChipTone>> = {
+  submission: 'ok',
+  voting: 'hot',
+  published: 'honor',
+}
+
+export function PhaseChip({ phase }: { phase: ContestPhase }) {
+  const { t } = useTranslation('contest')
+  return <ContestChip label={t(`phase.${phase}`)} tone={PHASE_TONES[phase] ?? 'quiet'} />
+}
+
+const BUTTON = {
+  flexDirection: 'row',
+  alignItems: 'center',
+  justifyContent: 'center',
+  gap: 7,
+  paddingHorizontal: 14,
+  paddingVertical: 6,
+  borderWidth: 1,
+  borderRadius: 8,
+} as const
+const LINK = { minHeight: 35, flexDirection: 'row', alignItems: 'center', gap: 5 } as const
+const CHIP = {
+  alignSelf: 'flex-start',
+  paddingHorizontal: 9,
+  paddingVertical: 3,
+  borderWidth: 1,
+  borderRadius: 20,
+} as const

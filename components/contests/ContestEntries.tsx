@@ -1,0 +1,168 @@
+import { FlashList } from '@shopify/flash-list'
+import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { Callout } from '@/components/contests/ContestBoxes'
+import { ContestButton, ContestLink } from '@/components/contests/ContestButtons'
+import { useContestDetail } from '@/components/contests/ContestDetail'
+import {
+  ContestScreen,
+  ContestSpinner,
+  LoadFailed,
+  Unread,
+} from '@/components/contests/ContestPage'
+import { Muted } from '@/components/contests/ContestText'
+import { EntryTile, TILE_GAP, useTileWidth } from '@/components/contests/EntryTile'
+import { QuotaCard } from '@/components/contests/QuotaCard'
+import { OwnPull } from '@/components/core/lists/OwnPull'
+import type { ContestDetailRecord } from '@/lib/contests/contests'
+import { contestEntriesQuery } from '@/lib/contests/entries'
+import { isHistoryPhase } from '@/lib/contests/phases'
+import { myVotesQuery, useVoting } from '@/lib/contests/votes'
+import { confirmAction } from '@/lib/core/alerts'
+import { goBackOrHome } from '@/lib/core/goBackOrHome'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { fetchNextPageOnce, listEnd, listView } from '@/lib/core/lists/pagedList'
+import { useGuestMode } from '@/lib/core/session'
+import { useInsets } from '@/lib/core/theme'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
+
+/** The entries of a contest, shuffled, for looking and voting. */
+export function ContestEntries() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const { t } = useTranslation('contest')
+  const query = useContestDetail(id)
+  return (
+    <ContestScreen title={t('entries.title')}>
+      {query.data ? (
+        <Entries contest={query.data} />
+      ) : (
+        <Unread query={query} failed={t('entries.loadFailed')} notFound={t('detail.notFound')} />
+      )}
+    </ContestScreen>
+  )
+}
+
+function Entries({ contest }: { contest: ContestDetailRecord }) {
+  const { t } = useTranslation('contest')
+  const { id, phase } = contest
+  const params = useLocalSearchParams<{ changeFrom?: string }>()
+  const navigation = useNavigation()
+  const router = useRouter()
+  const push = useGuardedPush()
+  const signInFirst = usePublicAuthAction()
+  const { isMemberReady } = useGuestMode()
+  const { bottom } = useInsets()
+  const tileWidth = useTileWidth()
+
+  const [shuffledAt, setShuffledAt] = useState(() => Date.now())
+  const entries = useInfiniteQuery(
+    contestEntriesQuery({ contestId: id, isGuest: !isMemberReady, shuffledAt }),
+  )
+  const isVoting = phase === 'voting'
+  const ownVotes = useQuery({ ...myVotesQuery(id), enabled: isMemberReady && isVoting })
+  const voting = useVoting(id)
+  const votes = isVoting ? ownVotes.data : undefined
+  const voteOn = new Map(votes?.votes.map((vote) => [vote.entry?.entry_id, vote.vote_id]))
+  // A vote to be moved, which takes the reader back once that is done.
+  const changeFrom = (isMemberReady && params.changeFrom) || null
+
+  const change = (entryId: string) =>
+    confirmAction({
+      title: t('entries.changeConfirmTitle'),
+      message: t('entries.changeConfirmBody'),
+      confirmText: t('enter.confirmAction'),
+      onConfirm: () =>
+        voting.mutate(
+          { kind: 'change', voteId: changeFrom!, entryId },
+          { onSuccess: () => navigation.isFocused() && goBackOrHome(router) },
+        ),
+    })
+  const vote = (entryId: string) => {
+    if (!isMemberReady) return signInFirst(`/contests/${id}/entries`)
+    if (changeFrom) return change(entryId)
+    const voteId = voteOn.get(entryId)
+    voting.mutate(voteId ? { kind: 'withdraw', voteId, entryId } : { kind: 'cast', entryId })
+  }
+  const refresh = async () => {
+    setShuffledAt(Date.now())
+    if (isVoting && isMemberReady) await ownVotes.refetch()
+  }
+
+  const view = listView(entries)
+  const end = listEnd(entries)
+  return (
+    <FlashList
+      data={entries.data ?? []}
+      extraData={[votes, voting.isPending, changeFrom]}
+      numColumns={2}
+      keyExtractor={(entry) => entry.entry_id}
+      refreshControl={<OwnPull onRefresh={refresh} />}
+      contentContainerStyle={{ paddingHorizontal: 18 - TILE_GAP / 2, paddingBottom: bottom + 40 }}
+      maintainVisibleContentPosition={{ disabled: true }}
+      onEndReachedThreshold={0.6}
+      onEndReached={() => fetchNextPageOnce(entries)}
+      ListHeaderComponent={
+        <View style={{ gap: 12, padding: TILE_GAP / 2, paddingTop: 18, paddingBottom: 16 }}>
+          {changeFrom && (
+            <Callout accent title={t('entries.changeBanner')}>
+              <ContestLink label={t('entries.changeCancel')} onPress={() => goBackOrHome(router)} />
+            </Callout>
+          )}
+          {isVoting && !votes && ownVotes.isError && (
+            <Callout accent text={t('entries.votesLoadFailed')}>
+              <ContestLink label={t('list.retry')} onPress={() => void ownVotes.refetch()} />
+            </Callout>
+          )}
+          {votes && (
+            <QuotaCard
+              votes={votes}
+              onMine={() => push({ pathname: '/contests/[id]/my-votes', params: { id } })}
+            />
+          )}
+          {votes?.remaining === 0 && !changeFrom && <Muted>{t('entries.quotaHint')}</Muted>}
+          {!isVoting && !isHistoryPhase(phase) && <Muted>{t('entries.notVoting')}</Muted>}
+          <Muted>{t('entries.shuffleNote')}</Muted>
+        </View>
+      }
+      renderItem={({ item }) => (
+        <EntryTile
+          entry={item}
+          width={tileWidth}
+          votes={votes}
+          isGuestVoting={!isMemberReady && isVoting}
+          isChanging={!!changeFrom}
+          hasVote={voteOn.has(item.entry_id)}
+          isBusy={voting.isPending}
+          isActing={voting.isPending && voting.variables?.entryId === item.entry_id}
+          onVote={() => vote(item.entry_id)}
+        />
+      )}
+      ListEmptyComponent={
+        view === 'loading' ? (
+          <ContestSpinner />
+        ) : view === 'failed' ? (
+          <LoadFailed title={t('entries.loadFailed')} onRetry={entries.refetch} />
+        ) : (
+          <LoadFailed title={t('entries.empty')} hint={t('entries.emptyHint')} />
+        )
+      }
+      ListFooterComponent={
+        end === 'loading' ? (
+          <ContestSpinner />
+        ) : end === 'end' ? null : (
+          <View style={{ padding: TILE_GAP / 2 }}>
+            <ContestButton
+              wide
+              label={t(end === 'failed' ? 'list.retry' : 'entries.loadMore')}
+              onPress={() => void entries.fetchNextPage()}
+            />
+          </View>
+        )
+      }
+    />
+  )
+}

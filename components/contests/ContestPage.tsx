@@ -1,0 +1,97 @@
+import type { PropsWithChildren } from 'react'
+import { useTranslation } from 'react-i18next'
+import { ActivityIndicator, ScrollView, View } from 'react-native'
+
+import { OwnPull } from '@/components/core/lists/OwnPull'
+import { ScreenHeader } from '@/components/core/ScreenHeader'
+import { ContestButton } from '@/components/contests/ContestButtons'
+import { Heading, Muted } from '@/components/contests/ContestText'
+import { isContestNotFound } from '@/lib/contests/calls'
+import { useContestColors } from '@/lib/contests/look'
+import { useInsets } from '@/lib/core/theme'
+import { useDesktopColumn } from '@/lib/core/wideWindow'
+
+/** A screen in the colours of the contests; its content scrolls by itself. */
+export function ContestScreen({ title, children }: PropsWithChildren<{ title: string }>) {
+  const { c } = useContestColors()
+  return (
+    <View style={{ flex: 1, backgroundColor: c.bg }}>
+      <ScreenHeader title={title} />
+      {children}
+    </View>
+  )
+}
+
+interface ContestScrollProps extends PropsWithChildren {
+  onRefresh?: () => Promise<unknown>
+}
+
+export function ContestScroll({ onRefresh, children }: ContestScrollProps) {
+  const { bottom } = useInsets()
+  return (
+    <ScrollView
+      refreshControl={onRefresh && <OwnPull onRefresh={onRefresh} />}
+      contentContainerStyle={[
+        { gap: 18, paddingHorizontal: 18, paddingTop: 18, paddingBottom: bottom + 40 },
+        useDesktopColumn(),
+      ]}
+    >
+      {children}
+    </ScrollView>
+  )
+}
+
+export function ContestSpinner({ hint }: { hint?: string }) {
+  const { c } = useContestColors()
+  return (
+    <View
+      style={{ flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 40 }}
+    >
+      <ActivityIndicator color={c.accent} />
+      {!!hint && <Muted>{hint}</Muted>}
+    </View>
+  )
+}
+
+interface LoadFailedProps {
+  title: string
+  hint?: string
+  onRetry?: () => unknown
+}
+
+export function LoadFailed({ title, hint, onRetry }: LoadFailedProps) {
+  const { t } = useTranslation('contest')
+  return (
+    <View
+      style={{ flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 32 }}
+    >
+      <Heading centred text={title} size={20} />
+      {!!hint && <Muted style={{ textAlign: 'center' }}>{hint}</Muted>}
+      {onRetry && (
+        <ContestButton
+          variant="primary"
+          label={t('list.retry')}
+          style={{ alignSelf: 'center' }}
+          onPress={() => void onRetry()}
+        />
+      )}
+    </View>
+  )
+}
+
+interface UnreadProps {
+  query: { isError: boolean; isPaused: boolean; error: unknown; refetch: () => unknown }
+  failed: string
+  notFound?: string
+  hint?: string
+}
+
+/** In place of what could not be read, or not yet. */
+export function Unread({ query, failed, notFound, hint }: UnreadProps) {
+  const { t } = useTranslation('contest')
+  if (!query.isError && !query.isPaused) return <ContestSpinner />
+  if (notFound && isContestNotFound(query.error)) return <LoadFailed title={notFound} />
+  return (
+    <LoadFailed title={failed} hint={hint ?? t('list.loadFailedHint')} onRetry={query.refetch} />
+  )
+}

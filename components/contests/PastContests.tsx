@@ -1,0 +1,98 @@
+import type { UseInfiniteQueryResult } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { ContestButton } from '@/components/contests/ContestButtons'
+import { ContestEmpty } from '@/components/contests/ContestEmpty'
+import { ContestSpinner } from '@/components/contests/ContestPage'
+import { ContestRow } from '@/components/contests/ContestRow'
+import { FilterPills } from '@/components/contests/ContestTabs'
+import { Heading, Muted } from '@/components/contests/ContestText'
+import type { ContestHistoryItemRecord } from '@/lib/contests/contests'
+import { seasonOf, seasonsOf } from '@/lib/contests/phases'
+import { historyChips } from '@/lib/contests/results'
+import { listEnd } from '@/lib/core/lists/pagedList'
+
+const ALL = 'all'
+
+/** When a contest ended, and what came of it. */
+export function usePastText() {
+  const { t } = useTranslation('contest')
+  return {
+    season: (item: ContestHistoryItemRecord) => {
+      const season = seasonOf(item)
+      return season
+        ? t('home.seasonYear', { year: season.year, season: t(`home.season.${season.season}`) })
+        : ''
+    },
+    sums: (item: ContestHistoryItemRecord) =>
+      historyChips(item)
+        .map(({ key, ...values }) => t(key, values))
+        .join(' · '),
+  }
+}
+
+interface PastContestsProps {
+  history: UseInfiniteQueryResult<ContestHistoryItemRecord[]>
+}
+
+/** Contests that are over, by season. */
+export function PastContests({ history }: PastContestsProps) {
+  const { t } = useTranslation('contest')
+  const past = usePastText()
+  const [chosen, setChosen] = useState(ALL)
+  const items = history.data ?? []
+  const seasons = seasonsOf(items)
+  const season = seasons.some(({ key }) => key === chosen) ? chosen : ALL
+  const shown = season === ALL ? items : items.filter((item) => seasonOf(item)?.key === season)
+  const end = listEnd(history)
+  return (
+    <>
+      <View style={{ gap: 4, marginBottom: 14 }}>
+        <Heading text={t('home.historyHead')} />
+        <Muted>{t('home.historyHint')}</Muted>
+      </View>
+      {seasons.length > 1 && (
+        <View style={{ marginBottom: 14 }}>
+          <FilterPills
+            items={[
+              { key: ALL, label: t('home.seasonAll') },
+              ...seasons.map(({ key, year, season: name }) => ({
+                key,
+                label: t('home.seasonYear', { year, season: t(`home.season.${name}`) }),
+              })),
+            ]}
+            value={season}
+            onChange={setChosen}
+          />
+        </View>
+      )}
+      {shown.map((item) => (
+        <ContestRow
+          key={item.id}
+          contest={item}
+          phase={item.status}
+          note={[
+            [past.season(item), t(`home.note.${item.status}`)].filter(Boolean).join(' · '),
+            past.sums(item),
+          ]
+            .filter(Boolean)
+            .join('\n')}
+        />
+      ))}
+      {!shown.length && <ContestEmpty title={t('list.emptyHistory')} />}
+      {end === 'loading' ? (
+        <ContestSpinner />
+      ) : (
+        end !== 'end' && (
+          <ContestButton
+            wide
+            label={t(end === 'failed' ? 'list.retry' : 'entries.loadMore')}
+            onPress={() => void history.fetchNextPage()}
+          />
+        )
+      )}
+    </>
+  )
+}

@@ -1,0 +1,74 @@
+import { infiniteQueryOptions, queryOptions } from '@tanstack/react-query'
+
+import type { ContestCoverRecord } from '@/lib/contests/entries'
+import type { CropFractions } from '@/lib/core/images/crop'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { supabase } from '@/lib/core/supabase'
+
+const PAGE_SIZE = 24
+
+const postRows = () =>
+  supabase
+    .from('posts')
+    .select('id, caption, created_at, post_images(storage_path, width, height, crop, sort_order)')
+    .order('sort_order', { referencedTable: 'post_images' })
+
+type PostRow = Awaited<ReturnType<typeof postRows>>['data'] extends (infer Row)[] | null
+  ? Row
+  : never
+
+export interface EligiblePost {
+  id: string
+  caption: string
+  /** Null for a post without a picture, which can't be entered. */
+  cover: ContestCoverRecord | null
+}
+
+function toEligible({ id, caption, post_images: [first] }: PostRow): EligiblePost {
+  return {
+    id,
+    caption: caption?.trim() ?? '',
+    cover: first
+      ? {
+          path: first.storage_path,
+          width: first.width,
+          height: first.height,
+          crop: first.crop as CropFractions | null,
+        }
+      : null,
+  }
+}
+
+/** The member's posts that everybody may see, the newest first; the backend judges the rest. */
+export const eligiblePostsQuery = (uid: string) =>
+  infiniteQueryOptions({
+    queryKey: ['contest-eligible-posts', uid],
+    queryFn: async ({ pageParam, signal }) => {
+      let page = postRows()
+        .match({ author_id: uid, status: 'active', profile_only: false, is_nsfw: false })
+        .order('created_at', { ascending: false })
+        .order('id', { ascending: false })
+        .limit(PAGE_SIZE)
+      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
+      const { data } = await page.abortSignal(signal).throwOnError()
+      return data
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    select: ({ pages }) =>
+      pages
+        .flat()
+        .map(toEligible)
+        .filter((post) => post.cover),
+    staleTime: 15_000,
+  })
+
+/** The post that stands in a contest, which may no longer be one of those that could enter. */
+export const entryPostQuery = (postId: string) =>
+  queryOptions({
+    queryKey: ['contest-entry-post', postId],
+    queryFn: async () => {
+      const { data } = await postRows().eq('id', postId).maybeSingle().throwOnError()
+      return data && toEligible(data)
+    },
+  })

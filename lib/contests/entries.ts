@@ -1,0 +1,185 @@
+import { infiniteQueryOptions, keepPreviousData, useMutation } from '@tanstack/react-query'
+import { Alert } from 'react-native'
+
+import { callContest, contestErrorMessage } from '@/lib/contests/calls'
+import { CONTEST_LIST_KEY, contestDetailKey } from '@/lib/contests/contests'
+import {
+  fieldsOf,
+  idOf,
+  listOf,
+  numberOf,
+  numberOrNull,
+  textOf,
+  textOrNull,
+  type Fields,
+} from '@/lib/contests/reply'
+import type { CropFractions } from '@/lib/core/images/crop'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { toast } from '@/lib/core/toast'
+
+/** The picture that stands for an entry, in the bucket `post-images`. */
+export interface ContestCoverRecord {
+  path: string
+  width: number | null
+  height: number | null
+  crop: CropFractions | null
+}
+
+function parseCrop(value: unknown): CropFractions | null {
+  const crop = fieldsOf(value)
+  const [x, y, w, h] = ['x', 'y', 'w', 'h'].map((side) => numberOrNull(crop?.[side]))
+  return x == null || y == null || w == null || h == null ? null : { x, y, w, h }
+}
+
+function parseCover(value: unknown): ContestCoverRecord | null {
+  const cover = fieldsOf(value)
+  const path = idOf(cover?.path)
+  return path
+    ? {
+        path,
+        width: numberOrNull(cover?.width),
+        height: numberOrNull(cover?.height),
+        crop: parseCrop(cover?.crop),
+      }
+    : null
+}
+
+/** What every list shows of an entry. */
+export interface ContestEntryCardRecord {
+  entry_id: string
+  post_id: string
+  cover: ContestCoverRecord | null
+  image_count: number
+  author: { display_name: string | null; username: string | null } | null
+}
+
+export function parseCard(reply: Fields): ContestEntryCardRecord | null {
+  const [entry_id, post_id] = [idOf(reply.entry_id), idOf(reply.post_id)]
+  const author = fieldsOf(reply.author)
+  if (!entry_id || !post_id) return null
+  return {
+    entry_id,
+    post_id,
+    cover: parseCover(reply.cover),
+    image_count: numberOf(reply.image_count, 1),
+    author: author && {
+      display_name: textOrNull(author.display_name),
+      username: textOrNull(author.username),
+    },
+  }
+}
+
+export interface ContestEntry extends ContestEntryCardRecord {
+  /** Shown officially; it takes no votes. */
+  is_showcase: boolean
+  is_mine: boolean
+}
+
+export function parseEntriesPage(value: unknown) {
+  const reply = fieldsOf(value)
+  return {
+    seed: textOf(reply?.seed),
+    as_of: textOf(reply?.as_of),
+    next_key: textOrNull(reply?.next_key),
+    items: listOf(reply?.items, (element): ContestEntry | null => {
+      const card = parseCard(element)
+      return (
+        card && {
+          ...card,
+          is_showcase: element.is_showcase === true,
+          is_mine: element.is_mine === true,
+        }
+      )
+    }),
+  }
+}
+
+const PAGE_SIZE = 20
+
+interface EntriesRequest {
+  contestId: string
+  isGuest: boolean
+  /** Changes with every new shuffle. */
+  shuffledAt: number
+}
+
+/**
+ * The entries in an order that the backend shuffles for the first page and keeps for the others.
+ * Nothing but the reader shuffles them anew: a vote must be found where it was.
+ */
+export const contestEntriesQuery = ({ contestId, isGuest, shuffledAt }: EntriesRequest) =>
+  infiniteQueryOptions({
+    queryKey: [`contest-entries${isGuest ? '-guest' : ''}`, contestId, shuffledAt],
+    queryFn: async ({ pageParam }) =>
+      parseEntriesPage(
+        await callContest(
+          'contest_list_entries',
+          {
+            p_contest: contestId,
+            p_seed: pageParam?.seed ?? null,
+            p_as_of: pageParam?.as_of ?? null,
+            p_after_key: pageParam?.after_key ?? null,
+            p_limit: PAGE_SIZE,
+          },
+          isGuest,
+        ),
+      ),
+    initialPageParam: null as { seed: string; as_of: string; after_key: string } | null,
+    getNextPageParam: ({ seed, as_of, next_key }) =>
+      next_key === null ? null : { seed, as_of, after_key: next_key },
+    select: ({ pages }) => pages.flatMap((page) => page.items),
+    staleTime: Infinity,
+    gcTime: 60_000,
+    placeholderData: keepPreviousData,
+  })
+
+type EntryAction =
+  { kind: 'enter' | 'replace'; postId: string } | { kind: 'withdraw'; entryId: string }
+
+const DONE = { enter: 'entered', replace: 'replaced', withdraw: 'withdrawn' } as const
+
+/** Enters a contest with one of the member's posts, swaps it, or takes it back. */
+export function useEntryAction(contestId: string) {
+  const refresh = () =>
+    Promise.all(
+      [contestDetailKey(contestId), CONTEST_LIST_KEY, ['contest-mine'], ['contest-entry-post']].map(
+        (queryKey) => queryClient.invalidateQueries({ queryKey }),
+      ),
+    )
+  return useMutation({
+    mutationFn: async (action: EntryAction) => {
+      if (action.kind === 'withdraw') {
+        await callContest('contest_withdraw_entry', { p_entry: action.entryId })
+      } else if (action.kind === 'replace') {
+        await callContest('contest_replace_entry', {
+          p_contest: contestId,
+          p_new_post: action.postId,
+        })
+      } else {
+        await callContest('contest_enter', { p_contest: contestId, p_post: action.postId })
+      }
+    },
+    onSuccess: async (_, { kind }) => {
+      toast(i18n.t(`contest:toast.${DONE[kind]}`), 'success')
+      await refresh()
+    },
+    onError: async (error, action) => {
+      await refresh()
+      // The phone may have repeated the call: if it is as wished, the first one arrived.
+      const detail = queryClient.getQueryData<{
+        my_entry: { id: string; post_id: string | null } | null
+      }>(contestDetailKey(contestId))
+      const isAsWished =
+        detail &&
+        (action.kind === 'withdraw'
+          ? detail.my_entry?.id !== action.entryId
+          : detail.my_entry?.post_id === action.postId)
+      if (isAsWished) return toast(i18n.t(`contest:toast.${DONE[action.kind]}`), 'success')
+      Alert.alert(
+        i18n.t(`contest:error.${action.kind}`),
+        contestErrorMessage(error, i18n.t('contest:error.generic')),
+      )
+    },
+  })
+}

@@ -1,0 +1,113 @@
+import { queryOptions, useMutation } from '@tanstack/react-query'
+import { Alert } from 'react-native'
+
+import { callContest, contestErrorMessage } from '@/lib/contests/calls'
+import { parseCard, type ContestEntryCardRecord } from '@/lib/contests/entries'
+import { parsePhase, type ContestPhase } from '@/lib/contests/phases'
+import { fieldsOf, idOf, listOf, numberOf } from '@/lib/contests/reply'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { toast } from '@/lib/core/toast'
+
+export interface ContestVoteRecord {
+  vote_id: string
+  /** Null when the entry can't be shown any more. */
+  entry: ContestEntryCardRecord | null
+}
+
+/** A member's votes in one contest. */
+export interface ContestVotesRecord {
+  phase: ContestPhase
+  max_votes: number
+  remaining: number
+  can_vote: boolean
+  /** Votes are forgotten some time after a contest. */
+  history_cleared: boolean
+  votes: ContestVoteRecord[]
+}
+
+export function parseMyVotes(value: unknown): ContestVotesRecord {
+  const reply = fieldsOf(value)
+  return {
+    phase: parsePhase(reply?.phase),
+    max_votes: numberOf(reply?.max_votes),
+    remaining: numberOf(reply?.remaining),
+    can_vote: reply?.can_vote === true,
+    history_cleared: reply?.history_cleared === true,
+    votes: listOf(reply?.votes, (element) => {
+      const vote_id = idOf(element.vote_id)
+      return vote_id
+        ? { vote_id, entry: element.unavailable === true ? null : parseCard(element) }
+        : null
+    }),
+  }
+}
+
+export const usedVotes = ({ max_votes, remaining }: ContestVotesRecord) =>
+  Math.max(0, max_votes - remaining)
+
+const votesKey = (contestId: string) => ['contest-my-votes', contestId]
+
+export const myVotesQuery = (contestId: string) =>
+  queryOptions({
+    queryKey: votesKey(contestId),
+    queryFn: async () =>
+      parseMyVotes(await callContest('contest_my_votes', { p_contest: contestId })),
+    staleTime: 10_000,
+  })
+
+export type VoteAction =
+  | { kind: 'cast'; entryId: string }
+  | { kind: 'withdraw'; voteId: string; entryId?: string }
+  | { kind: 'change'; voteId: string; entryId: string }
+
+const DONE = { cast: 'voted', withdraw: 'unvoted', change: 'changed' } as const
+const FAILED = { cast: 'vote', withdraw: 'unvote', change: 'change' } as const
+
+/** Whether the votes are as the action wanted them. */
+function isAsWished(votes: ContestVotesRecord | undefined, action: VoteAction): boolean {
+  if (!votes) return false
+  return action.kind === 'withdraw'
+    ? !votes.votes.some((vote) => vote.vote_id === action.voteId)
+    : votes.votes.some((vote) => vote.entry?.entry_id === action.entryId)
+}
+
+/**
+ * Casts, withdraws or changes a vote. It lasts until the votes have been read again, so that no
+ * button offers what was just done.
+ */
+export function useVoting(contestId: string) {
+  const refresh = async () => {
+    void queryClient.invalidateQueries({ queryKey: ['contest-mine'] })
+    await queryClient.invalidateQueries({ queryKey: votesKey(contestId) })
+  }
+  return useMutation({
+    mutationFn: async (action: VoteAction) => {
+      if (action.kind === 'cast') {
+        await callContest('contest_cast_vote', { p_contest: contestId, p_entry: action.entryId })
+      } else if (action.kind === 'withdraw') {
+        await callContest('contest_withdraw_vote', { p_vote: action.voteId })
+      } else {
+        await callContest('contest_change_vote', {
+          p_vote: action.voteId,
+          p_new_entry: action.entryId,
+        })
+      }
+    },
+    onSuccess: async (_, { kind }) => {
+      toast(i18n.t(`contest:toast.${DONE[kind]}`), 'success')
+      await refresh()
+    },
+    onError: async (error, action) => {
+      await refresh()
+      // The phone may have repeated the call: if it is as wished, the first one arrived.
+      if (isAsWished(queryClient.getQueryData(votesKey(contestId)), action)) {
+        return toast(i18n.t(`contest:toast.${DONE[action.kind]}`), 'success')
+      }
+      Alert.alert(
+        i18n.t(`contest:error.${FAILED[action.kind]}`),
+        contestErrorMessage(error, i18n.t('contest:error.generic')),
+      )
+    },
+  })
+}
