@@ -1,9 +1,9 @@
+import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View, type StyleProp, type ViewStyle } from 'react-native'
 
-import { Icon, type IconName } from '@/components/core/Icon'
+import { Icon } from '@/components/core/Icon'
 import { useContestColors, type ContestPalette } from '@/lib/contests/look'
 import type { ContestPhase } from '@/lib/contests/phases'
-import { useTranslation } from 'react-i18next'
 
 type Variant = 'outline' | 'primary' | 'selected'
 

@@ -25,6 +25,7 @@ import {
 } from '@/lib/contests/results'
 import { stamp } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useLiveText } from '@/lib/core/liveText'
 import { useReader } from '@/lib/core/session'
 import { useInsets } from '@/lib/core/theme'
 
@@ -33,6 +34,7 @@ export function ContestResults() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('contest')
   const reader = useReader()
+  const reasonOf = useLiveText(contestErrorMessage)
   const query = useQuery({ ...contestResultsQuery(id, !reader?.uid), enabled: !!reader })
   return (
     <ContestScreen title={t('results.title')}>
@@ -42,7 +44,7 @@ export function ContestResults() {
         <Unread
           query={query}
           failed={t('results.loadFailed')}
-          hint={contestErrorMessage(query.error, t('error.generic'))}
+          hint={reasonOf(query.error, t('error.generic'))}
         />
       )}
     </ContestScreen>

@@ -16,8 +16,7 @@ import {
 import { pickText, type I18nTextRecord } from '@/lib/contests/texts'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 
-const CONTENT_FIELDS = ['name', 'theme', 'description', 'reminder'] as const
-type ContentField = (typeof CONTENT_FIELDS)[number]
+type ContentField = 'name' | 'theme' | 'description' | 'reminder'
 
 /** What is told of a contest, each text in the languages that have it. */
 type ContestContentRecord = Record<ContentField, I18nTextRecord>
