@@ -8,7 +8,7 @@ import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { removeStored, withUploads } from '@/lib/core/images/uploads'
+import { isLostReply, removeStored, withUploads } from '@/lib/core/images/uploads'
 import { wholeNumber } from '@/lib/core/money'
 import { queryClient } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
@@ -159,11 +159,15 @@ export function useListingEditForm(listing: EditedListing) {
   }
 }
 
-/** Stores the new photos and the whole listing; gives what is no longer needed of the old photos. */
+/**
+ * Stores the new photos and the whole listing, then drops the photos that were taken out. `uploaded`
+ * remembers new photos whose save went unanswered, so that the next one sends the same.
+ */
 export async function saveListing(
   listing: EditedListing,
   form: ListingEditForm,
   uid: string,
+  uploaded: Map<string, string>,
   onProgress: (text: string) => void,
 ): Promise<void> {
   const { id } = listing
@@ -171,13 +175,18 @@ export async function saveListing(
   const paths = await withUploads(
     'listing-images',
     uid,
-    async ({ upload, send, paths: uploaded }) => {
+    async ({ upload, send, paths: sent }) => {
       const stamp = Date.now()
       const all: string[] = []
       for (const { storedPath, ...photo } of form.photos) {
-        const n = uploaded.length + 1
-        if (!storedPath) onProgress(i18n.t('listing:edit.uploadingNew', { n }))
-        all.push(storedPath ?? (await upload(photo, `${stamp}_${n - 1}`)).storage_path)
+        let path = storedPath ?? uploaded.get(photo.uri)
+        if (!path) {
+          const n = sent.length + 1
+          onProgress(i18n.t('listing:edit.uploadingNew', { n }))
+          path = (await upload(photo, `${stamp}_${n - 1}`)).storage_path
+          uploaded.set(photo.uri, path)
+        }
+        all.push(path)
       }
       onProgress(i18n.t('listing:edit.updating'))
       const values = valuesOf(form)
@@ -201,7 +210,10 @@ export async function saveListing(
       return all
     },
     { checkpoint: () => requireMember(uid) },
-  )
+  ).catch((error: unknown) => {
+    if (!isLostReply(error)) uploaded.clear()
+    throw error
+  })
   const left = listing.listing_images
     .map((image) => image.storage_path)
     .filter((path) => !paths.includes(path))
@@ -215,9 +227,10 @@ export function useSaveListing(listing: EditedListing, form: ListingEditForm) {
   const { memberUid } = useGuestMode()
   const replaceScreen = useReplaceScreen()
   const [progress, setProgress] = useState('')
+  const [uploaded] = useState(() => new Map<string, string>())
   const changes = listingDiff(listing, form)
   const { mutate, isPending } = useMutation({
-    mutationFn: () => saveListing(listing, form, requireMember(memberUid), setProgress),
+    mutationFn: () => saveListing(listing, form, requireMember(memberUid), uploaded, setProgress),
     onSuccess: () => {
       refreshListing(id)
       const summary = changes.map(({ field, before, after }) =>

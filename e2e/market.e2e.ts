@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core'
+
+import { idOfMember } from '../supabase/seed/members'
+import { closeBrowser, openApp } from './app'
+import { openAppAs, operator, scrollTo, signIn } from './members'
+
+const PHOTOS = [1, 2].map((n) => `supabase/seed/photos/trooper-olive-ruin-${n}.jpg`)
+
+afterAll(closeBrowser)
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+
+test('a visitor finds a figure, keeps the search on the way back, and signs in to ask', async () => {
+  const { page } = await openApp('/market')
+  await button(page, /^Browse Marketplace/).click()
+  const search = page.getByPlaceholder(/^Search listings/)
+  await search.fill('Emberwing')
+  await page.getByText('Aldric of Oakheart').waitFor({ state: 'detached' })
+  await button(page, /^Emberwing/).click()
+  await page.getByText('Sign in to see other items in this bundle').waitFor()
+  await button(page, 'Back').last().click()
+  await search.waitFor()
+  expect(await search.inputValue()).toBe('Emberwing')
+
+  await page.getByRole('tab', { name: 'Auctions' }).click()
+  await page.getByRole('dialog').getByLabel('Email', { exact: true }).waitFor()
+})
+
+async function fillItem(page: Page, n: number, name: string, price: string) {
+  await page.getByPlaceholder('Item name').nth(n).fill(name)
+  await page.getByLabel('Price (NT$)').nth(n).fill(price)
+  await button(page, 'Add photos').nth(n).click()
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Choose from library').click()
+  await (await chooser).setFiles(PHOTOS)
+  await button(page, 'Remove photo')
+    .nth(n * 2 + 1)
+    .waitFor()
+}
+
+test('a batch goes from its draft to the market once, and buyers see how its price changed', async () => {
+  const seller = await signIn('sable')
+  const { page, context } = await openAppAs(seller, '/listings/new')
+  await fillItem(page, 0, 'Field radio', '500')
+  await button(page, '+ Add another item').click()
+  await fillItem(page, 1, 'Field kitchen', '900')
+  await button(page, 'Save draft').click()
+  await page.getByText('Draft saved').waitFor()
+
+  await page.goto(new URL('/listings/new', page.url()).href)
+  await button(page, 'Continue editing').click()
+  const county = page.getByRole('radio', { name: 'Taipei City', exact: true })
+  await scrollTo(page, county)
+  await county.click()
+  // The answer gets lost on its way.
+  await context.route('**/rpc/create_listings_batch', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await button(page, 'List 2 items').click()
+  await page.getByText('2 items are now listed on the Marketplace.').waitFor()
+  await button(page, 'OK').click()
+  const { data: listed } = await operator()
+    .from('listings')
+    .select('id, custom_name')
+    .eq('seller_id', idOfMember('sable'))
+    .like('custom_name', 'Field %')
+    .order('created_at')
+    .throwOnError()
+  expect(listed.map((listing) => listing.custom_name)).toEqual(['Field radio', 'Field kitchen'])
+
+  await button(page, /^Field radio/).click()
+  await button(page, 'Your listing · Manage').click()
+  await button(page, 'Edit details').click()
+  await page.getByLabel('Price (NT$)').fill('450')
+  await button(page, 'Save changes (1 item)').click()
+  await page.getByText('Price: NT$500 → NT$450').waitFor()
+  await button(page, 'OK').click()
+
+  const buyer = await openAppAs(await signIn('tetsu'), `/listings/${listed[0]!.id}`)
+  await buyer.page.getByText('Edit history (1 edit)').waitFor()
+  await buyer.page.getByText('Field kitchen').waitFor()
+  await button(buyer.page, 'I want it · Send inquiry').click()
+  await buyer.page.waitForURL('**/messages/*')
+
+  await operator().from('listings').delete().like('custom_name', 'Field %').throwOnError()
+})

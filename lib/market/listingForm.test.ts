@@ -1,0 +1,47 @@
+import { i18n } from '@/lib/core/i18n'
+import { missingReasons, type ListingForm } from '@/lib/market/listingForm'
+
+jest.mock('@/lib/core/images/photoPicks', () => ({}))
+
+const item = {
+  key: 'a',
+  catalogId: null,
+  catalogSummary: null,
+  customName: 'Knight',
+  collectionItemId: null,
+  price: '0.5',
+  scale: null,
+  images: [{ uri: 'file:///photo', width: 4, height: 3 }],
+  override: null,
+}
+const form: ListingForm = {
+  items: [item],
+  authenticity: 'official',
+  openedState: null,
+  boxState: null,
+  disclosures: [],
+  negotiable: true,
+  methods: ['meetup'],
+  area: '台北市',
+  desc: '',
+  takeAll: '0',
+}
+
+test.each<[string, Partial<ListingForm>, string[]]>([
+  ['with all it needs', {}, []],
+  ['without a county for meeting', { area: null }, ['Meetup county/city not selected']],
+  ['without a way to trade', { methods: [], area: null }, ['No trade method selected']],
+  [
+    'with a second item that is blank',
+    { items: [item, { ...item, customName: ' ', price: 'a lot', images: [] }] },
+    [
+      'Item 2 has no model selected',
+      'Item 2 has no price',
+      'Item 2 has no photos',
+      'Take-all price format is invalid',
+    ],
+  ],
+])('a form %s', async (_what, changes, reasons) => {
+  await i18n.changeLanguage('en')
+  expect(missingReasons({ ...form, ...changes }, true)).toEqual(reasons)
+})

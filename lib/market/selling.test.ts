@@ -1,0 +1,234 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { TOS_VERSION } from '@/lib/core/constants'
+import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { CardMissing, inquire } from '@/lib/market/inquiry'
+import { formOf, listingDiff, saveListing, type EditedListing } from '@/lib/market/listingEdit'
+import type { ListingForm } from '@/lib/market/listingForm'
+import { deleteListing } from '@/lib/market/ownListings'
+import { batchPublisher } from '@/lib/market/publishListings'
+import { newMember, type Member } from '@/supabase/tests/members'
+
+let mockClient: Client
+jest.mock('@/lib/core/supabase', () => ({
+  get supabase() {
+    return mockClient
+  },
+}))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
+
+let backend: TestBackend
+let seller: Member
+let buyer: Member
+const { fetch: connected } = globalThis
+
+function useAs(member: Member) {
+  mockClient = member.client
+  useSessionStore.setState({
+    loading: false,
+    session: { user: { id: member.id } },
+    profile: { id: member.id, main_categories: ['figma'], tos_version: TOS_VERSION },
+  } as unknown as SessionState)
+}
+
+beforeAll(async () => {
+  backend = await startBackend()
+  seller = await newMember(backend)
+  buyer = await newMember(backend)
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+beforeEach(() => useAs(seller))
+afterEach(async () => {
+  globalThis.fetch = connected
+  await backend.operator().from('listings').delete().not('id', 'is', null).throwOnError()
+  await backend
+    .operator()
+    .storage.from('listing-images')
+    .remove(await photosOf(seller))
+})
+
+async function photosOf({ id }: Member): Promise<string[]> {
+  const { data } = await backend.operator().storage.from('listing-images').list(id)
+  return data!.map(({ name }) => `${id}/${name}`)
+}
+
+const photo = { uri: 'file:///photo', width: 400, height: 300 }
+const item = (customName: string, price: string, photos = 1) => ({
+  key: customName,
+  catalogId: null,
+  catalogSummary: null,
+  customName,
+  collectionItemId: null,
+  price,
+  scale: '1/12',
+  images: Array.from({ length: photos }, () => photo),
+  override: null,
+})
+const form = (...items: ListingForm['items']): ListingForm => ({
+  items,
+  authenticity: 'official',
+  openedState: 'used',
+  boxState: null,
+  disclosures: ['sticky', 'unchecked_sealed', 'missing_parts'],
+  negotiable: true,
+  methods: ['seven_eleven'],
+  area: '台北市',
+  desc: ' Kept in a cabinet ',
+  takeAll: '1000',
+})
+const batch = form(item(' Knight ', '500', 2), item('Dragon', '600.4'), item('Fox', '80'))
+const nothing = () => {}
+
+const onSale = async () => {
+  const { data } = await seller.client
+    .from('listings')
+    .select('*, listing_groups(take_all_price), listing_images(storage_path)')
+    .order('created_at')
+    .throwOnError()
+  return data
+}
+
+/** Lets requests to some addresses fail: before they arrive, or on the way back. */
+function cutLine(...cuts: [address: string, at: 'request' | 'reply'][]) {
+  globalThis.fetch = async (input, init) => {
+    const at = cuts.find(([address]) => String(input).includes(address))?.[1]
+    if (at !== 'request') {
+      const reply = await connected(input, init)
+      if (!at) return reply
+    }
+    throw new TypeError('Network request failed')
+  }
+}
+
+test('a batch is published as the form tells it', async () => {
+  await batchPublisher()(batch, seller.id, nothing)
+  expect(await onSale()).toMatchObject([
+    {
+      custom_name: 'Knight',
+      price: 500,
+      scale: '1/12',
+      disclosures: ['missing_parts', 'sticky'],
+      meetup_area: null,
+      description: 'Kept in a cabinet',
+      listing_groups: { take_all_price: 1000 },
+      listing_images: [{}, {}],
+    },
+    { custom_name: 'Dragon', price: 600 },
+    { custom_name: 'Fox' },
+  ])
+})
+
+test.each([
+  ['is lost', [['create_listings_batch', 'reply']], 'published'],
+  [
+    'is lost and nobody can be asked',
+    [
+      ['create_listings_batch', 'reply'],
+      ['/listing_images', 'request'],
+    ],
+    'failed',
+  ],
+  ['never comes, since the call did not arrive', [['create_listings_batch', 'request']], 'failed'],
+] as const)('a batch whose reply %s is there once after another tap', async (_how, cuts, first) => {
+  const publish = batchPublisher()
+  cutLine(...cuts.map(([address, at]) => [address, at] as [string, 'request' | 'reply']))
+  const outcome = await publish(batch, seller.id, nothing).then(
+    () => 'published',
+    () => 'failed',
+  )
+  expect(outcome).toBe(first)
+  globalThis.fetch = connected
+  await publish(batch, seller.id, nothing)
+  expect(await onSale()).toHaveLength(3)
+})
+
+test('a refused batch leaves no photos behind', async () => {
+  const priceless = form(item('Knight', '0', 2))
+  await expect(batchPublisher()(priceless, seller.id, nothing)).rejects.toBeTruthy()
+  expect(await photosOf(seller)).toEqual([])
+})
+
+const offered = async () => {
+  await batchPublisher()(form(item('Knight', '500', 2)), seller.id, nothing)
+  return (await onSale())[0]!
+}
+
+test('a listing whose deletion went unanswered is deleted, photos included', async () => {
+  const { id, listing_images: images } = await offered()
+  const paths = images.map((image) => image.storage_path)
+  cutLine(['/listings', 'reply'])
+  await expect(deleteListing(id, paths)).rejects.toBeTruthy()
+  globalThis.fetch = connected
+  await deleteListing(id, paths)
+  expect(await photosOf(seller)).toEqual([])
+})
+
+test('a listing with a review stays', async () => {
+  const { id } = await offered()
+  const { data } = await backend
+    .operator()
+    .from('deals')
+    .insert({ listing_id: id, buyer_id: buyer.id, status: 'completed' })
+    .select('id')
+    .single()
+    .throwOnError()
+  await buyer.client
+    .from('reviews')
+    .insert({ deal_id: data.id, reviewer_id: buyer.id, reviewee_id: seller.id, rating: 5 })
+    .throwOnError()
+  await expect(deleteListing(id, [])).rejects.toThrow()
+  expect(await onSale()).toHaveLength(1)
+  await backend.operator().from('reviews').delete().eq('deal_id', data.id).throwOnError()
+})
+
+test('a buyer who asks again goes on in the same chat, with one card of the item', async () => {
+  const listing = { ...(await offered()), catalog_items: null }
+  useAs(buyer)
+  cutLine(['/chat_messages', 'request'])
+  await expect(inquire(listing, buyer.id)).rejects.toBeInstanceOf(CardMissing)
+  globalThis.fetch = connected
+  const conversation = await inquire(listing, buyer.id)
+  expect(await inquire(listing, buyer.id)).toBe(conversation)
+  const { data: cards } = await seller.client
+    .from('chat_messages')
+    .select('body, listing_id')
+    .eq('conversation_id', conversation)
+    .throwOnError()
+  expect(cards).toEqual([{ body: '想詢問這件商品：Knight\u3000NT$500', listing_id: listing.id }])
+})
+
+test('an edit stores what differs and drops the photos that were taken out', async () => {
+  const row = { ...(await offered()), catalog_items: null }
+  const opened = row as unknown as EditedListing
+  const unchanged = formOf(opened)
+  expect(listingDiff(opened, { ...unchanged, price: '500.4' })).toEqual([])
+
+  const edited = {
+    ...unchanged,
+    price: '450',
+    methods: ['seven_eleven', 'meetup'],
+    area: '台北市',
+    photos: [photo, unchanged.photos[1]!],
+  }
+  expect(listingDiff(opened, edited)).toEqual([
+    { field: 'price', before: 500, after: 450 },
+    { field: 'trade_methods', before: ['seven_eleven'], after: ['seven_eleven', 'meetup'] },
+    { field: 'meetup_area', before: null, after: '台北市' },
+    { field: 'images', before: 2, after: 2 },
+  ])
+  const save = () => saveListing(opened, edited, seller.id, uploaded, nothing)
+  const uploaded = new Map<string, string>()
+  cutLine(['update_listing', 'reply'])
+  await expect(save()).rejects.toBeTruthy()
+  globalThis.fetch = connected
+  await save()
+  const [saved] = await onSale()
+  expect(saved).toMatchObject({ price: 450, meetup_area: '台北市' })
+  const shown = saved!.listing_images.map((image) => image.storage_path)
+  expect(shown).toContain(opened.listing_images[1]!.storage_path)
+  expect(await photosOf(seller)).toEqual(expect.arrayContaining(shown))
+  expect(await photosOf(seller)).toHaveLength(2)
+})
