@@ -158,7 +158,7 @@ const offered = async () => {
 
 test('a listing whose deletion went unanswered is deleted, photos included', async () => {
   const { id, listing_images: images } = await offered()
-  const paths = images.map((image) => image.storage_path)
+  const paths = images.map((image: { storage_path: string }) => image.storage_path)
   cutLine(['/listings', 'reply'])
   await expect(deleteListing(id, paths)).rejects.toBeTruthy()
   globalThis.fetch = connected
@@ -227,7 +227,7 @@ test('an edit stores what differs and drops the photos that were taken out', asy
   await save()
   const [saved] = await onSale()
   expect(saved).toMatchObject({ price: 450, meetup_area: '台北市' })
-  const shown = saved!.listing_images.map((image) => image.storage_path)
+  const shown = saved!.listing_images.map((image: { storage_path: string }) => image.storage_path)
   expect(shown).toContain(opened.listing_images[1]!.storage_path)
   expect(await photosOf(seller)).toEqual(expect.arrayContaining(shown))
   expect(await photosOf(seller)).toHaveLength(2)
