@@ -1,3 +1,7 @@
+import { useQuery } from '@tanstack/react-query'
+
+import { supabase } from '@/lib/core/supabase'
+
 const LONGEST_LABEL = 40
 
 const SEPARATOR = String.raw`[\s\-–—_:：・/／|｜()（）\[\]【】「」『』,，、]`
@@ -74,3 +78,68 @@ export function variantGroupSizes(
     items.map((item) => [item.id, approved.has(item.id) ? (sizes.get(rootOf(item)) ?? 1) : 1]),
   )
 }
+
+// The versions of one product ---------------------------------------------------------------------
+
+/** One version of a product. */
+export interface CatalogVersionEntry {
+  id: string
+  name: string
+  variant_label: string | null
+  /** The one that the others are versions of. */
+  is_base: boolean
+}
+
+/** A product's versions as a member reads them. */
+export interface VersionGroup {
+  rootId: string
+  viewerId: string
+}
+
+async function fetchVersions(rootId: string, signal: AbortSignal): Promise<CatalogVersionEntry[]> {
+  const { data } = await supabase
+    .from('catalog_items')
+    .select('id, name, variant_label, base_item_id')
+    .eq('status', 'approved')
+    .or(`id.eq.${rootId},base_item_id.eq.${rootId}`)
+    .abortSignal(signal)
+    .throwOnError()
+  // A base that isn't approved, or is a version itself, gathers no group.
+  if (!data.some(({ id, base_item_id }) => id === rootId && !base_item_id)) return []
+  return data.map(({ base_item_id, ...version }) => ({ ...version, is_base: !base_item_id }))
+}
+
+export const useCatalogVersions = (group: VersionGroup | null) =>
+  useQuery({
+    queryKey: ['catalog-item-versions', group?.rootId, group?.viewerId],
+    queryFn: ({ signal }) => fetchVersions(group!.rootId, signal),
+    enabled: !!group,
+  })
+
+const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+
+/** The versions as they are shown, the base first; null when there is no choice between any. */
+export function orderVersions(
+  versions: readonly CatalogVersionEntry[],
+  currentId: string,
+): CatalogVersionEntry[] | null {
+  const hasChoice =
+    versions.length > 1 &&
+    versions.some((version) => version.is_base) &&
+    versions.some((version) => version.id === currentId)
+  if (!hasChoice) return null
+  return [...versions].sort(
+    (a, b) =>
+      Number(b.is_base) - Number(a.is_base) || byText(a.name, b.name) || byText(a.id, b.id),
+  )
+}
+
+/** What a version is called among the others of its group. */
+export const versionLabel = (
+  version: CatalogVersionEntry,
+  versions: readonly CatalogVersionEntry[] = [],
+): string =>
+  resolveVariantLabel(
+    version,
+    version.is_base ? null : versions.find(({ is_base }) => is_base)?.name,
+  )

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 
 import type { Tables } from '@/lib/core/database.types'
 import { useDebouncedValue } from '@/lib/core/debouncedValue'
@@ -31,5 +31,34 @@ export function useCatalogTagSearch(typed: string, enabled: boolean) {
     queryKey: ['catalog-tag-search', term],
     queryFn: () => searchCatalogTags(term),
     enabled,
+  })
+}
+
+/** A product as collectors pick it for their collection. */
+export type CatalogModel = CatalogTag &
+  Pick<Tables<'catalog_items'>, 'official_image_url' | 'status'>
+
+export const COLLECTION_CATALOG_LIMIT = 20
+
+/** Approved products that hold a term, or any, by name. */
+async function searchCollectionCatalog(term: string, signal: AbortSignal): Promise<CatalogModel[]> {
+  const { data } = await supabase
+    .rpc('search_catalog', {
+      p_patterns: term ? [searchPattern(term)] : undefined,
+      p_limit: COLLECTION_CATALOG_LIMIT,
+    })
+    .select('id, name, brand, series, official_image_url, status')
+    .abortSignal(signal)
+    .throwOnError()
+  return data
+}
+
+/** The same as a member types; what was found stays until the next results are there. */
+export function useCollectionCatalog(typed: string) {
+  const term = useDebouncedValue(typed.trim())
+  return useQuery({
+    queryKey: ['collection-catalog', term],
+    queryFn: ({ signal }) => searchCollectionCatalog(term, signal),
+    placeholderData: keepPreviousData,
   })
 }

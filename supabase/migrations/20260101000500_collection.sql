@@ -343,8 +343,11 @@ begin
       'id', p.id,
       'caption', p.caption,
       'created_at', p.created_at,
+      'is_nsfw', p.is_nsfw,
       'post_images', coalesce((
-        select jsonb_agg(jsonb_build_object('storage_path', storage_path) order by sort_order)
+        select jsonb_agg(jsonb_build_object(
+          'storage_path', storage_path, 'width', width, 'height', height, 'crop', crop
+        ) order by sort_order)
         from public.post_images where post_id = p.id
       ), '[]')
     ) as record

@@ -1,0 +1,92 @@
+import { useMutation, useQuery } from '@tanstack/react-query'
+import { Alert } from 'react-native'
+
+import { showFailure } from '@/lib/core/alerts'
+import { UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { publicRpc, type PublicPageRecord } from '@/lib/core/publicReads'
+import { requireMember, useReader } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import type { CatalogVersionEntry } from '@/lib/collection/catalogVersions'
+import { refreshCollection } from '@/lib/collection/itemReads'
+import { isWanted } from '@/lib/collection/items'
+
+/** A product of the shared catalog. */
+export interface CatalogItemRecord {
+  id: string
+  name: string
+  brand: string | null
+  series: string | null
+  category: string
+  scale: string | null
+  release_year: number | null
+  product_code: string | null
+  official_image_url: string | null
+  /** Guests see approved products only, and aren't told so. */
+  status?: string
+  base_item_id?: string | null
+  /** Comes with the product for guests; members read the versions by themselves. */
+  variants?: CatalogVersionEntry[]
+}
+
+async function fetchForGuest(id: string): Promise<CatalogItemRecord | null> {
+  const args = { p_id: id, p_limit: 1 }
+  const page = await publicRpc<PublicPageRecord<CatalogItemRecord>>('get_public_web_catalog', args)
+  return page.items[0] ?? null
+}
+
+async function fetchForMember(id: string, signal: AbortSignal): Promise<CatalogItemRecord> {
+  const { data } = await supabase
+    .from('catalog_items')
+    .select(
+      `id, category, name, brand, series, release_year, scale, product_code, official_image_url,
+      status, base_item_id`,
+    )
+    .eq('id', id)
+    .abortSignal(signal)
+    .single()
+    .throwOnError()
+  return data
+}
+
+export function useCatalogItem(id: string) {
+  const reader = useReader()
+  const uid = reader?.uid
+  return useQuery({
+    queryKey: uid ? ['catalog-item', id, uid] : ['guest-catalog-item', id],
+    queryFn: ({ signal }) => (uid ? fetchForMember(id, signal) : fetchForGuest(id)),
+    enabled: !!reader && !!id,
+  })
+}
+
+interface Addition {
+  status: 'wanted' | 'owned'
+  /** Also tell when another version is offered. */
+  notifyOtherVersions: boolean
+}
+
+/** Puts a product on the member's wish list or among what they own. */
+export function useAddToCollection(catalogItemId: string, memberUid: string | undefined) {
+  return useMutation({
+    mutationFn: async ({ status, notifyOtherVersions }: Addition) => {
+      const uid = requireMember(memberUid)
+      if (status === 'wanted' && (await isWanted(uid, catalogItemId, undefined, supabase))) {
+        throw new UserFacingError(i18n.t('catalog:item.wishlistDuplicate'))
+      }
+      const item = { user_id: uid, catalog_item_id: catalogItemId, status }
+      await supabase
+        .from('collection_items')
+        .insert(notifyOtherVersions ? { ...item, notify_other_versions: true } : item)
+        .throwOnError()
+      void refreshCollection(uid)
+    },
+    onSuccess: (_, { status }) =>
+      status === 'wanted'
+        ? Alert.alert(
+            i18n.t('catalog:item.addedWishlist'),
+            i18n.t('catalog:item.addedWishlistMessage'),
+          )
+        : Alert.alert(i18n.t('catalog:item.addedCollection')),
+    onError: (error) => showFailure(i18n.t('catalog:item.addFailed'), error),
+  })
+}

@@ -1,0 +1,82 @@
+import { useQuery } from '@tanstack/react-query'
+
+import type { AuthOperation } from '@/lib/core/authOperation'
+import { UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { cropInPixels, type CropFractions } from '@/lib/core/images/crop'
+import { signedUrls } from '@/lib/core/images/imageAddresses'
+import { compressAndUpload, manipulateJpeg } from '@/lib/core/images/imageUpload'
+import type { CollectionPhotoRecord } from '@/lib/collection/items'
+import { assertCollectionOwner } from '@/lib/collection/ownCollection'
+
+const COLLECTION_BUCKET = 'collection-images'
+const COLLECTION_PHOTO_LONG_EDGE = 512
+const COLLECTION_PHOTO_QUALITY = 0.7
+
+/** How long an address opens its photo, and when the next one is fetched. */
+const SIGNED_MS = 900_000
+const RENEWED_MS = 720_000
+
+/** Whether a path lies in the owner's own folder. */
+export const isPrivatePath = (uid: string, path: string | undefined): path is string =>
+  !!path?.startsWith(`${uid}/`) && !/\.\.|[\\:]/.test(path)
+
+async function signPhoto(uid: string, path: string): Promise<string> {
+  assertCollectionOwner(uid)
+  const urls = await signedUrls(COLLECTION_BUCKET, [path], SIGNED_MS / 1000)
+  assertCollectionOwner(uid)
+  const url = urls.get(path)
+  if (!url) throw new UserFacingError(i18n.t('collection:v2.retryPhoto'))
+  return url
+}
+
+/** The address of a private photo while it is on the screen. Each is signed by itself. */
+export function useCollectionPhoto(uid: string, path: string | undefined) {
+  const isOwn = isPrivatePath(uid, path)
+  const query = useQuery({
+    queryKey: ['collection-photos', uid, path],
+    queryFn: () => signPhoto(uid, path!),
+    enabled: isOwn,
+    staleTime: RENEWED_MS,
+    // Whoever comes back to it must not get one that has run out.
+    gcTime: SIGNED_MS - RENEWED_MS,
+    refetchInterval: ({ state: { status, dataUpdatedAt } }) =>
+      status === 'success' && Math.max(1000, dataUpdatedAt + RENEWED_MS - Date.now()),
+  })
+  return {
+    path: isOwn ? path : undefined,
+    url: query.data,
+    isLoading: query.isLoading,
+    hasFailed: isOwn && !query.data && query.isError && !query.isFetching,
+    retry: () => void query.refetch(),
+  }
+}
+export type CollectionPhoto = ReturnType<typeof useCollectionPhoto>
+
+export interface PickedCover {
+  uri: string
+  width: number
+  height: number
+  crop: CropFractions
+}
+
+/** Stores the chosen part of a picture in the owner's private folder. */
+export async function uploadCollectionPhoto(
+  uid: string,
+  { crop, ...picture }: PickedCover,
+  { client, assertCurrent }: AuthOperation,
+): Promise<CollectionPhotoRecord> {
+  const cut = await manipulateJpeg(picture.uri, [{ crop: cropInPixels(crop, picture) }], 1)
+  const { storage_path, width, height } = await compressAndUpload(
+    cut.uri,
+    COLLECTION_BUCKET,
+    uid,
+    `collection_${Date.now()}`,
+    cut,
+    COLLECTION_PHOTO_LONG_EDGE,
+    COLLECTION_PHOTO_QUALITY,
+    assertCurrent,
+    client,
+  )
+  return { path: storage_path, width, height }
+}

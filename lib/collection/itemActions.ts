@@ -1,0 +1,127 @@
+import { useMutation } from '@tanstack/react-query'
+import { useState } from 'react'
+
+import { queueCollectionCompose } from '@/lib/compose/collectionHandoff'
+import type { AuthOperation } from '@/lib/core/authOperation'
+import type { CatalogModel } from '@/lib/core/catalogSearch'
+import { UserFacingError, userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { collectionComposeName } from '@/lib/collection/itemForm'
+import { collectionStatsKey, showItem, showItemChange } from '@/lib/collection/itemReads'
+import {
+  assertNoWantedDuplicate,
+  deleteCollectionItem,
+  getCollectionItem,
+  linkCollectionCatalog,
+  unlinkCollectionCatalog,
+  updateCollectionItem,
+  type CollectionItemRecord,
+} from '@/lib/collection/items'
+import {
+  assertCollectionOwner,
+  isCollectionOwner,
+  useOwnCollection,
+} from '@/lib/collection/ownCollection'
+
+export type ItemAction = 'share' | 'link' | 'unlink' | 'notify' | 'delete'
+
+function failureText(action: ItemAction, error: unknown): string {
+  const failed = i18n.t(`collection:v2.${action}Failed`)
+  const reason = userMessage(error, failed)
+  return error instanceof UserFacingError || reason === failed ? reason : `${failed} ${reason}`
+}
+
+/** What the owner does with an item besides editing it, one thing at a time. */
+export function useItemActions(item: CollectionItemRecord) {
+  const { id, user_id: uid } = item
+  const asOwner = useOwnCollection(uid)
+  const [failure, setFailure] = useState<{ action: ItemAction; text: string }>()
+
+  const { mutate, isPending } = useMutation({
+    mutationFn: ({ write }: Task) => asOwner(write),
+    onMutate: () => setFailure(undefined),
+    onSuccess: (_, { done }) => done?.(),
+    onError: (error, { action }) => {
+      if (isCollectionOwner(uid)) setFailure({ action, text: failureText(action, error) })
+    },
+  })
+
+  /** The backend says what linking made of the item; without that answer, the next read does. */
+  async function showAnew({ client }: AuthOperation) {
+    const changed = await getCollectionItem(id, client).catch(() => null)
+    if (changed) await showItem(uid, id, changed)
+    else void queryClient.invalidateQueries({ queryKey: ['collection-item', uid, id] })
+    void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
+  }
+
+  return {
+    isBusy: isPending,
+    failure,
+    forgetFailure: () => setFailure(undefined),
+    link: (model: CatalogModel, done: () => void) =>
+      mutate({
+        action: 'link',
+        done,
+        async write(operation) {
+          await assertNoWantedDuplicate(uid, model.id, item.status, id, operation.client)
+          await linkCollectionCatalog(id, model.id, operation.client)
+          await showAnew(operation)
+        },
+      }),
+    unlink: (done: () => void) =>
+      mutate({
+        action: 'unlink',
+        done,
+        async write(operation) {
+          await unlinkCollectionCatalog(id, operation.client)
+          await showAnew(operation)
+        },
+      }),
+    toggleAlerts: () =>
+      mutate({
+        action: 'notify',
+        async write({ client }) {
+          const changes = { notify_on_listing: !item.notify_on_listing }
+          await updateCollectionItem(id, changes, client)
+          await showItemChange(item, changes)
+        },
+      }),
+    remove: (done: () => void) =>
+      mutate({
+        action: 'delete',
+        done,
+        async write({ client }) {
+          await deleteCollectionItem(id, client)
+          await showItem(uid, id, null)
+          void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
+        },
+      }),
+    /** Keeps the item for the compose screen and gives the token under which it finds it. */
+    handToCompose(): string | undefined {
+      setFailure(undefined)
+      try {
+        assertCollectionOwner(uid)
+        const model = item.catalog_items
+        return queueCollectionCompose({
+          ownerId: uid,
+          collectionId: id,
+          name: collectionComposeName(item),
+          catalog:
+            model?.status === 'approved'
+              ? { id: model.id, name: model.name, brand: model.brand, series: model.series }
+              : null,
+        })
+      } catch (error) {
+        setFailure({ action: 'share', text: failureText('share', error) })
+      }
+    },
+  }
+}
+
+interface Task {
+  action: ItemAction
+  write: (operation: AuthOperation) => Promise<void>
+  /** Only while the sign-in lasts. */
+  done?: () => void
+}

@@ -1,0 +1,144 @@
+import { type InfiniteData, useInfiniteQuery, useQuery } from '@tanstack/react-query'
+
+import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
+import {
+  getCollectionItem,
+  getCollectionPage,
+  getCollectionPosts,
+  type CollectionCursor,
+  type CollectionItemRecord,
+  type CollectionPageRecord,
+  type CollectionStatus,
+} from '@/lib/collection/items'
+import { useOwnCollection } from '@/lib/collection/ownCollection'
+
+const listsKey = (uid: string) => ['collection', uid]
+const itemKey = (uid: string, id: string) => ['collection-item', uid, id]
+const postsKey = (uid: string, id: string) => ['collection-posts', uid, id]
+export const collectionStatsKey = (uid: string) => ['collection-stats', uid]
+
+const FIRST = null as CollectionCursor | null
+
+/** The member's items of one status. */
+export function useCollectionList(uid: string, status: CollectionStatus, search: string) {
+  const asOwner = useOwnCollection(uid)
+  const queryKey = [...listsKey(uid), status, search]
+  const query = useInfiniteQuery({
+    queryKey,
+    queryFn: ({ pageParam, signal }) =>
+      asOwner(({ client }) => getCollectionPage(uid, status, pageParam, search, signal, client)),
+    initialPageParam: FIRST,
+    getNextPageParam: ({ next_cursor }) => next_cursor,
+    select: ({ pages }) => ({
+      items: pages.flatMap(({ items }) => items),
+      isReadOnly: pages[0]?.available === false,
+    }),
+    ...KEEPS_ITS_PLACE,
+  })
+  return { query, queryKey }
+}
+
+export function useCollectionItem(uid: string, id: string) {
+  const asOwner = useOwnCollection(uid)
+  return useQuery({
+    queryKey: itemKey(uid, id),
+    queryFn: () => asOwner(({ client }) => getCollectionItem(id, client)),
+  })
+}
+
+/** The posts that were made from an item, the latest first. */
+export function useCollectionPosts(uid: string, id: string) {
+  const asOwner = useOwnCollection(uid)
+  return useInfiniteQuery({
+    queryKey: postsKey(uid, id),
+    queryFn: ({ pageParam }) => asOwner(({ client }) => getCollectionPosts(id, pageParam, client)),
+    initialPageParam: FIRST,
+    getNextPageParam: ({ next_cursor }) => next_cursor,
+    select: ({ pages }) => pages.flatMap(({ items }) => items),
+  })
+}
+
+/** Whether an item was ever on the market, which ties it to its product for good. */
+export function useIsListed(uid: string, item: CollectionItemRecord): boolean {
+  const asOwner = useOwnCollection(uid)
+  const { data = false } = useQuery({
+    queryKey: ['collection-listed', uid, item.id],
+    queryFn: () =>
+      asOwner(async ({ client }) => {
+        const { data: rows } = await client
+          .from('listings')
+          .select('id')
+          .match({ seller_id: uid, collection_item_id: item.id })
+          .limit(1)
+          .throwOnError()
+        return rows.length > 0
+      }),
+    enabled: !!item.catalog_item_id,
+  })
+  return data
+}
+
+// After a change ----------------------------------------------------------------------------------
+
+type Lists = InfiniteData<CollectionPageRecord, CollectionCursor | null>
+
+/**
+ * Reads the lists again after an item has come to one of them. A collection may have hundreds of
+ * pages: all begin at their first, the one on the screen as soon as that is there.
+ */
+export async function refreshCollection(uid: string): Promise<void> {
+  void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
+  const lists = queryClient.getQueryCache().findAll({ queryKey: listsKey(uid) })
+  await Promise.all(
+    lists.map((list) => {
+      if (list.isActive()) return refreshFromTop(list.queryKey)
+      queryClient.removeQueries({ queryKey: list.queryKey, exact: true })
+    }),
+  )
+}
+
+/** Shows what became of an item where it is cached, null when it is gone, and reads nothing again. */
+export async function showItem(
+  uid: string,
+  id: string,
+  item: CollectionItemRecord | null,
+): Promise<void> {
+  const cache = queryClient.getQueryCache()
+  const underWay = cache.findAll({ queryKey: listsKey(uid), type: 'active', fetchStatus: 'fetching' })
+  // What is on its way would bring the item back as it was.
+  await queryClient.cancelQueries({ queryKey: listsKey(uid) })
+  await queryClient.cancelQueries({ queryKey: itemKey(uid, id) })
+  if (item) queryClient.setQueryData(itemKey(uid, id), item)
+  for (const { queryKey } of cache.findAll({ queryKey: listsKey(uid) })) {
+    const changed = item && item.status === queryKey[2] ? [item] : []
+    queryClient.setQueryData<Lists>(queryKey, (list) => list && replaceIn(list, id, changed))
+  }
+  for (const { queryKey } of underWay) void refreshFromTop(queryKey)
+}
+
+const replaceIn = (list: Lists, id: string, changed: CollectionItemRecord[]): Lists => ({
+  ...list,
+  pages: list.pages.map((page) =>
+    page.items.some((item) => item.id === id)
+      ? { ...page, items: page.items.flatMap((item) => (item.id === id ? changed : [item])) }
+      : page,
+  ),
+})
+
+/** Shows an item with changed fields. One that changes its status comes to another list. */
+export async function showItemChange(
+  item: CollectionItemRecord,
+  changes: Partial<CollectionItemRecord>,
+): Promise<void> {
+  const changed = { ...item, ...changes }
+  // As the backend tells it of an item without any name.
+  changed.name_unavailable = !changed.custom_name && !changed.catalog_items
+  await showItem(item.user_id, item.id, changed)
+  if (changed.status === item.status) return
+  queryClient.removeQueries({
+    predicate: ({ queryKey: [family, uid, status] }) =>
+      family === 'collection' && uid === item.user_id && status === changed.status,
+    type: 'inactive',
+  })
+}

@@ -1,0 +1,268 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+
+import type { CatalogModel } from '@/lib/core/catalogSearch'
+import type { COLLECTION_TABS } from '@/lib/core/constants'
+import type { Database, Json, Tables } from '@/lib/core/database.types'
+import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { rowsAfter } from '@/lib/core/lists/keyset'
+import { assertCollectionOwner } from '@/lib/collection/ownCollection'
+
+type Client = SupabaseClient<Database>
+export type CollectionStatus = (typeof COLLECTION_TABS)[number]
+
+/** A private photo in the bucket `collection-images`. */
+export type CollectionPhotoRecord = { path: string; width: number; height: number }
+
+type PrivateDetails = Tables<'collection_item_private'>
+type Row = Tables<'collection_items'>
+
+/** An item of a member's own collection. */
+export interface CollectionItemRecord
+  extends
+    Pick<Row, 'id' | 'user_id' | 'catalog_item_id' | 'box_condition'>,
+    Pick<Row, 'notify_on_listing' | 'is_public' | 'created_at'>,
+    Pick<PrivateDetails, 'purchase_price' | 'purchase_channel' | 'note'>,
+    Partial<Pick<PrivateDetails, 'custom_name' | 'custom_brand'>> {
+  status: CollectionStatus
+  /** The first one is the cover. */
+  photos: CollectionPhotoRecord[]
+  /** The custom name must not show. */
+  name_unavailable?: boolean | null
+  catalog_items: CatalogModel | null
+}
+
+/** What a member may change of an item. */
+export type CollectionItemPatch = Pick<
+  CollectionItemRecord,
+  'status' | 'photos' | 'box_condition' | 'purchase_price' | 'purchase_channel' | 'note'
+> & { custom_name: string | null; custom_brand: string | null }
+
+export interface CollectionCursor {
+  ts: string
+  id: string
+}
+
+export interface CollectionPageRecord {
+  items: CollectionItemRecord[]
+  next_cursor: CollectionCursor | null
+  /** False when the backend lacks the collection's procedures: the list can only be looked at. */
+  available: boolean
+}
+
+const PAGE_SIZE = 30
+
+type Failure = { code?: string; message?: string } | null
+
+/** Whether the backend is older than the collection's procedures. */
+export const collectionUnavailable = (error: Failure): boolean =>
+  error?.code === 'PGRST202' ||
+  (error?.code === '42883' && !!error.message?.includes('get_my_collection'))
+
+const LINK_REFUSALS = {
+  'collection-catalog-already-approved': 'collection:v2.linkAlreadyApproved',
+  'collection-catalog-has-listings': 'collection:v2.linkHasListings',
+} as const
+const UNLINK_REFUSALS = {
+  'collection-catalog-has-listings': 'collection:v2.unlinkHasListings',
+} as const
+
+type Refusal =
+  | (typeof LINK_REFUSALS)[keyof typeof LINK_REFUSALS]
+  | (typeof UNLINK_REFUSALS)[keyof typeof UNLINK_REFUSALS]
+
+/** The answer of one of the collection's procedures; a refusal in words, where it has some. */
+async function answerOf<Answer>(
+  call: PromiseLike<{ data: Answer; error: Failure }>,
+  refusals: Partial<Record<string, Refusal>> = {},
+): Promise<Answer> {
+  const { data, error } = await call
+  if (!error) return data
+  const text = error.code === '42501' && refusals[rawErrorMessage(error)]
+  if (text) throw new UserFacingError(i18n.t(text))
+  if (collectionUnavailable(error)) throw new UserFacingError(i18n.t('collection:v2.unavailable'))
+  throw error
+}
+
+function pageOf<Page>(reply: Json): Page {
+  const items = typeof reply === 'object' && reply && 'items' in reply && reply.items
+  if (!Array.isArray(items)) throw new Error(i18n.t('collection:loadFailed.hint'))
+  return reply as Page
+}
+
+/** The items of one status, the latest first, or those that hold a text. */
+export async function getCollectionPage(
+  uid: string,
+  status: CollectionStatus,
+  cursor: CollectionCursor | null,
+  search: string,
+  signal: AbortSignal,
+  client: Client,
+): Promise<CollectionPageRecord> {
+  const { data, error } = await client
+    .rpc('get_my_collection', {
+      p_status: status,
+      p_limit: PAGE_SIZE,
+      p_cursor_time: cursor?.ts ?? null,
+      p_cursor_id: cursor?.id ?? null,
+      p_query: search.trim() || null,
+    })
+    .abortSignal(signal)
+  if (collectionUnavailable(error)) return getTablePage(uid, status, cursor, signal, client)
+  if (error) throw error
+  const { items, next_cursor } = pageOf<CollectionPageRecord>(data)
+  for (const item of items) assertCollectionOwner(item.user_id)
+  return { items, next_cursor: next_cursor ?? null, available: true }
+}
+
+/** The same from the tables, without what only the procedures tell: own names and photos. */
+async function getTablePage(
+  uid: string,
+  status: CollectionStatus,
+  cursor: CollectionCursor | null,
+  signal: AbortSignal,
+  client: Client,
+): Promise<CollectionPageRecord> {
+  let rows = client
+    .from('collection_items')
+    .select(
+      `id, user_id, catalog_item_id, status, notify_on_listing, is_public, box_condition, opened,
+      created_at, catalog_items(id, name, brand, series, official_image_url, status),
+      collection_item_private(purchase_price, purchase_channel, note)`,
+    )
+    .match({ user_id: uid, status })
+  if (cursor) rows = rows.or(rowsAfter([cursor.ts, cursor.id], 'created_at', 'id', 'lt'))
+  const { data } = await rows
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .limit(PAGE_SIZE)
+    .abortSignal(signal)
+    .throwOnError()
+  const last = data.length < PAGE_SIZE ? undefined : data.at(-1)
+  return {
+    items: data.map(({ collection_item_private: details, ...item }) => ({
+      ...item,
+      status,
+      photos: [],
+      purchase_price: details?.purchase_price ?? null,
+      purchase_channel: details?.purchase_channel ?? null,
+      note: details?.note ?? null,
+    })),
+    next_cursor: last ? { ts: last.created_at, id: last.id } : null,
+    available: false,
+  }
+}
+
+export async function getCollectionItem(id: string, client: Client): Promise<CollectionItemRecord> {
+  const item = await answerOf(client.rpc('get_my_collection_item', { p_id: id }))
+  if (!item) throw new Error(i18n.t('collection:v2.notFound'))
+  return item as unknown as CollectionItemRecord
+}
+
+/** Adds an item and gives its id. */
+export const createCollectionItem = (
+  catalogItemId: string | null,
+  patch: CollectionItemPatch,
+  client: Client,
+): Promise<string> =>
+  answerOf(
+    client.rpc('create_my_collection_item', {
+      p_catalog_item_id: catalogItemId,
+      p_custom_name: patch.custom_name,
+      p_custom_brand: patch.custom_brand,
+      p_status: patch.status,
+      p_photos: patch.photos,
+      p_purchase_price: patch.purchase_price,
+      p_purchase_channel: patch.purchase_channel,
+      p_note: patch.note,
+      p_box_condition: patch.box_condition,
+    }),
+  ) as Promise<string>
+
+/** Writes the given fields only; the others may have changed elsewhere. */
+export async function updateCollectionItem(
+  id: string,
+  patch: Partial<CollectionItemPatch & Pick<CollectionItemRecord, 'notify_on_listing'>>,
+  client: Client,
+): Promise<void> {
+  await answerOf(client.rpc('update_my_collection_item', { p_id: id, p_patch: patch }))
+}
+
+export async function deleteCollectionItem(id: string, client: Client): Promise<void> {
+  await answerOf(client.rpc('delete_my_collection_item', { p_id: id }))
+}
+
+export async function linkCollectionCatalog(
+  id: string,
+  catalogItemId: string,
+  client: Client,
+): Promise<void> {
+  const args = { p_id: id, p_catalog_item_id: catalogItemId }
+  await answerOf(client.rpc('link_my_collection_catalog', args), LINK_REFUSALS)
+}
+
+export async function unlinkCollectionCatalog(id: string, client: Client): Promise<void> {
+  await answerOf(client.rpc('unlink_my_collection_catalog', { p_id: id }), UNLINK_REFUSALS)
+}
+
+/** A post that was made from an item. */
+export interface CollectionPost {
+  id: string
+  caption: string | null
+  is_nsfw: boolean
+  post_images: {
+    storage_path: string
+    width: number | null
+    height: number | null
+    crop: unknown
+  }[]
+}
+
+export interface CollectionPostsPage {
+  items: CollectionPost[]
+  next_cursor: CollectionCursor | null
+}
+
+export async function getCollectionPosts(
+  id: string,
+  cursor: CollectionCursor | null,
+  client: Client,
+): Promise<CollectionPostsPage> {
+  const args = {
+    p_id: id,
+    p_limit: PAGE_SIZE,
+    p_cursor_time: cursor?.ts ?? null,
+    p_cursor_id: cursor?.id ?? null,
+  }
+  return pageOf(await answerOf(client.rpc('get_my_collection_posts', args)))
+}
+
+/** Whether the member wishes for a product already, with another item than the given one. */
+export async function isWanted(
+  uid: string,
+  catalogItemId: string,
+  exceptId: string | undefined,
+  client: Client,
+): Promise<boolean> {
+  let rows = client
+    .from('collection_items')
+    .select('id')
+    .match({ user_id: uid, catalog_item_id: catalogItemId, status: 'wanted' })
+  if (exceptId) rows = rows.neq('id', exceptId)
+  const { data } = await rows.limit(1).throwOnError()
+  return data.length > 0
+}
+
+/** A wish list names each product once. */
+export async function assertNoWantedDuplicate(
+  uid: string,
+  catalogItemId: string | null | undefined,
+  status: CollectionStatus,
+  exceptId: string | undefined,
+  client: Client,
+): Promise<void> {
+  if (status !== 'wanted' || !catalogItemId) return
+  if (await isWanted(uid, catalogItemId, exceptId, client)) {
+    throw new UserFacingError(i18n.t('collection:v2.wantedDuplicate'))
+  }
+}

@@ -1,0 +1,79 @@
+import { useMutation } from '@tanstack/react-query'
+import { useState } from 'react'
+
+import type { CatalogModel } from '@/lib/core/catalogSearch'
+import { queryClient } from '@/lib/core/queryClient'
+import { uploadCollectionPhoto, type PickedCover } from '@/lib/collection/covers'
+import {
+  changedFields,
+  collectionFormPatch,
+  collectionSaveError,
+  type CollectionFormValues,
+} from '@/lib/collection/itemForm'
+import { collectionStatsKey, refreshCollection, showItemChange } from '@/lib/collection/itemReads'
+import {
+  assertNoWantedDuplicate,
+  createCollectionItem,
+  updateCollectionItem,
+  type CollectionItemRecord,
+  type CollectionPhotoRecord,
+} from '@/lib/collection/items'
+import { isCollectionOwner, useOwnCollection } from '@/lib/collection/ownCollection'
+
+interface ItemDraft {
+  form: CollectionFormValues
+  photos: CollectionPhotoRecord[]
+  /** Takes the place of the photos. */
+  cover: PickedCover | null
+}
+
+/** Saves a new item, or the changes of one that is there. */
+export function useSaveItem(
+  uid: string,
+  item: CollectionItemRecord | undefined,
+  catalog: CatalogModel | null,
+  onSaved: (id: string) => void,
+) {
+  const asOwner = useOwnCollection(uid)
+  const [error, setError] = useState('')
+  const [uploaded, setUploaded] = useState<{ cover: PickedCover; photo: CollectionPhotoRecord }>()
+
+  const { mutate, isPending } = useMutation({
+    mutationFn: ({ form, photos, cover }: ItemDraft) =>
+      asOwner(async (operation) => {
+        const { client } = operation
+        const patch = collectionFormPatch(form, photos)
+        if (item?.status !== 'wanted') {
+          const product = item ? item.catalog_items : catalog
+          await assertNoWantedDuplicate(uid, product?.id, form.status, item?.id, client)
+        }
+        if (cover) {
+          // After a failed attempt, the picture is there already.
+          const photo =
+            uploaded?.cover === cover
+              ? uploaded.photo
+              : await uploadCollectionPhoto(uid, cover, operation)
+          setUploaded({ cover, photo })
+          patch.photos = [photo]
+        }
+        if (!item) {
+          const id = await createCollectionItem(catalog?.id ?? null, patch, client)
+          void refreshCollection(uid)
+          return id
+        }
+        const changes = changedFields(item, patch)
+        if (Object.keys(changes).length) {
+          await updateCollectionItem(item.id, changes, client)
+          await showItemChange(item, changes)
+          void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
+        }
+        return item.id
+      }),
+    onMutate: () => setError(''),
+    onSuccess: onSaved,
+    onError: (failure) => {
+      if (isCollectionOwner(uid)) setError(collectionSaveError(failure, !item))
+    },
+  })
+  return { save: mutate, isSaving: isPending, error, setError }
+}

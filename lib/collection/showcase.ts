@@ -1,0 +1,87 @@
+import { useInfiniteQuery, useQueries } from '@tanstack/react-query'
+
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { supabase } from '@/lib/core/supabase'
+import type { CoverCandidate } from '@/lib/collection/catalogCover'
+import { postCover } from '@/lib/post/savedPosts'
+
+/** A version with more posts than these offers to see all. */
+export const SHOWCASE_SIZE = 20
+const ALL_PAGE_SIZE = 24
+
+/** The newest posts in which members tagged a product. */
+async function fetchShowcase(catalogItemId: string, signal: AbortSignal): Promise<CoverCandidate[]> {
+  const { data } = await supabase
+    .from('post_catalog_tags')
+    .select(
+      `posts!inner(id, created_at, engagement, post_type, is_nsfw, profile_only,
+      profiles!posts_author_id_fkey(username),
+      post_images(storage_path, crop, width, height))`,
+    )
+    .eq('catalog_item_id', catalogItemId)
+    .eq('posts.status', 'active')
+    // The tags themselves have to be in the order of their posts: only the first ones come.
+    .order('posts(created_at)', { ascending: false })
+    .order('sort_order', { referencedTable: 'posts.post_images' })
+    .limit(1, { referencedTable: 'posts.post_images' })
+    .limit(SHOWCASE_SIZE)
+    .abortSignal(signal)
+    .throwOnError()
+  return data.map(({ posts: post }) => ({
+    postId: post.id,
+    createdAt: post.created_at,
+    engagement: post.engagement,
+    postType: post.post_type,
+    profileOnly: post.profile_only,
+    username: (post.profiles as typeof post.profiles | null)?.username ?? null,
+    cover: postCover(post.id, post.is_nsfw, post.post_images),
+  }))
+}
+
+/** The showcases of several versions, in their order; for members. */
+export const useShowcases = (versionIds: readonly string[], isMember: boolean) =>
+  useQueries({
+    queries: versionIds.map((id) => ({
+      queryKey: ['item-showcase', id, isMember ? 'member' : 'guest'],
+      queryFn: ({ signal }: { signal: AbortSignal }) => fetchShowcase(id, signal),
+      enabled: isMember,
+    })),
+  })
+export type Showcase = ReturnType<typeof useShowcases>[number]
+
+/** Every post that shows one of the versions, the newest first. */
+export const useWholeShowcase = (versionIds: readonly string[]) =>
+  useInfiniteQuery({
+    queryKey: ['item-showcase-all', versionIds.join()],
+    queryFn: async ({ pageParam, signal }) => {
+      let query = supabase
+        .from('posts')
+        .select(
+          `id, created_at, is_nsfw, post_images(storage_path, crop, width, height),
+          post_catalog_tags!inner(catalog_item_id)`,
+        )
+        .in('post_catalog_tags.catalog_item_id', versionIds)
+        .eq('status', 'active')
+      if (pageParam) query = query.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
+      const { data } = await query
+        .order('created_at', { ascending: false })
+        .order('id', { ascending: false })
+        .order('sort_order', { referencedTable: 'post_images' })
+        .limit(1, { referencedTable: 'post_images' })
+        .limit(ALL_PAGE_SIZE)
+        .abortSignal(signal)
+        .throwOnError()
+      return {
+        posts: data.map((post) => ({
+          ...postCover(post.id, post.is_nsfw, post.post_images),
+          versionId: post.post_catalog_tags[0]?.catalog_item_id,
+        })),
+        next: nextCursor(data, ALL_PAGE_SIZE, 'created_at', 'id'),
+      }
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: ({ next }) => next,
+    select: ({ pages }) => pages.flatMap(({ posts }) => posts),
+    ...KEEPS_ITS_PLACE,
+  })

@@ -1,0 +1,155 @@
+import { useQuery } from '@tanstack/react-query'
+
+import { labelOf } from '@/lib/core/categoryStore'
+import { BOX_CONDITIONS, COLLECTION_TABS } from '@/lib/core/constants'
+import type { Database } from '@/lib/core/database.types'
+import { useFeatureFlag } from '@/lib/core/featureFlags'
+import { i18n } from '@/lib/core/i18n'
+import { rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { scaleLabel } from '@/lib/core/optionLabels'
+import { collectionStatsKey } from '@/lib/collection/itemReads'
+import type { CollectionStatus } from '@/lib/collection/items'
+import { useOwnCollection } from '@/lib/collection/ownCollection'
+import type { SupabaseClient } from '@supabase/supabase-js'
+
+type Counts = [key: string, count: number][]
+
+/** A collection in figures. Lists begin with what there is most of. */
+export interface CollectionStatsRecord {
+  total: number
+  haveCount: number
+  wantedCount: number
+  byStatus: Record<CollectionStatus, number>
+  totalSpent: number
+  pricedCount: number
+  avgPrice: number | null
+  maxPrice: number | null
+  /** In percent, of the owned items that tell it. */
+  openedPct: number | null
+  byCategory: Counts
+  topCats: Counts
+  byBrand: Counts
+  byScale?: Counts
+  byCondition: Counts
+}
+
+/** Gathers the items that don't tell their category, brand or scale. */
+export const COLLECTION_UNKNOWN_STAT = '__unknown__'
+
+export interface StatsRow {
+  status: string
+  opened: boolean | null
+  box_condition: string | null
+  purchase_price: number | null
+  custom_brand: string | null
+  catalog_items: {
+    category: string | null
+    brand: string | null
+    scale: string | null
+    status?: string | null
+  } | null
+}
+
+/** How often each key comes, the most frequent first. */
+function countsOf(keys: readonly string[]): Counts {
+  const counts = new Map<string, number>()
+  for (const key of keys) counts.set(key, (counts.get(key) ?? 0) + 1)
+  return [...counts].sort(([, a], [, b]) => b - a)
+}
+
+/** What `get_collection_stats` answers, from the items in the order in which they were added. */
+export function computeCollectionStats(rows: readonly StatsRow[]): CollectionStatsRecord {
+  const byStatus = Object.fromEntries(
+    COLLECTION_TABS.map((status) => [status, rows.filter((row) => row.status === status).length]),
+  ) as CollectionStatsRecord['byStatus']
+  const prices = rows.flatMap(({ purchase_price }) => purchase_price ?? [])
+  const totalSpent = prices.reduce((sum, price) => sum + price, 0)
+  const told = rows.filter(
+    ({ status, opened }) => (status === 'owned' || status === 'for_sale') && opened !== null,
+  )
+  const opened = told.filter((row) => row.opened).length
+
+  const modelOf = ({ catalog_items: model }: StatsRow) =>
+    model && (!model.status || model.status === 'approved') ? model : null
+  const keyed = (text: string | null | undefined) => text?.trim() || COLLECTION_UNKNOWN_STAT
+  const byCategory = countsOf(rows.map((row) => keyed(modelOf(row)?.category)))
+  return {
+    total: rows.length,
+    haveCount: byStatus.owned + byStatus.for_sale,
+    wantedCount: byStatus.wanted,
+    byStatus,
+    totalSpent,
+    pricedCount: prices.length,
+    avgPrice: prices.length ? Math.round(totalSpent / prices.length) : null,
+    maxPrice: prices.length ? prices.reduce((a, b) => Math.max(a, b)) : null,
+    openedPct: told.length ? percentOf(opened, told.length) : null,
+    byCategory,
+    topCats: byCategory.slice(0, 2),
+    byBrand: countsOf(rows.map((row) => keyed(row.custom_brand?.trim() || modelOf(row)?.brand))),
+    byScale: countsOf(rows.map((row) => keyed(modelOf(row)?.scale))),
+    byCondition: BOX_CONDITIONS.map(
+      (condition): Counts[number] => [
+        condition,
+        rows.filter((row) => row.box_condition === condition).length,
+      ],
+    ).filter(([, count]) => count > 0),
+  }
+}
+
+export const percentOf = (count: number, total: number): number =>
+  total ? Math.round((count / total) * 100) : 0
+
+/** The backend answers no more rows than this at once. */
+const ROWS_AT_ONCE = 1000
+
+async function fetchStatsRows(uid: string, client: SupabaseClient<Database>): Promise<StatsRow[]> {
+  const rows: StatsRow[] = []
+  for (let after: Cursor | undefined; ; ) {
+    let query = client
+      .from('collection_items')
+      .select(
+        `id, created_at, status, opened, box_condition,
+        catalog_items(category, brand, scale, status),
+        collection_item_private(purchase_price, custom_brand)`,
+      )
+      .eq('user_id', uid)
+    if (after) query = query.or(rowsAfter(after, 'created_at', 'id', 'gt'))
+    const { data } = await query
+      .order('created_at')
+      .order('id')
+      .limit(ROWS_AT_ONCE)
+      .throwOnError()
+    for (const { collection_item_private: details, ...row } of data) {
+      const { purchase_price = null, custom_brand = null } = details ?? {}
+      rows.push({ ...row, purchase_price, custom_brand })
+    }
+    const last = data.at(-1)
+    if (!last || data.length < ROWS_AT_ONCE) return rows
+    after = [last.created_at, last.id]
+  }
+}
+
+export function useCollectionStats(uid: string) {
+  const asOwner = useOwnCollection(uid)
+  const countsInBackend = useFeatureFlag('collection_stats_rpc')
+  return useQuery({
+    queryKey: [...collectionStatsKey(uid), countsInBackend],
+    queryFn: () =>
+      asOwner(async ({ client }) => {
+        if (!countsInBackend) return computeCollectionStats(await fetchStatsRows(uid, client))
+        const { data } = await client.rpc('get_collection_stats').throwOnError()
+        return data as unknown as CollectionStatsRecord
+      }),
+  })
+}
+
+// What the keys are called. While drawing: `useLiveText` ------------------------------------------
+
+export const catLabel = (key: string): string =>
+  key === COLLECTION_UNKNOWN_STAT ? i18n.t('collection:v2.unknownCategory') : labelOf(key)
+
+export const collectionBrandLabel = (key: string): string =>
+  key === COLLECTION_UNKNOWN_STAT ? i18n.t('collection:v2.unknownBrand') : key
+
+export const collectionScaleLabel = (key: string): string =>
+  key === COLLECTION_UNKNOWN_STAT ? i18n.t('collection:v2.unknownScale') : scaleLabel(key)

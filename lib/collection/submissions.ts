@@ -1,0 +1,126 @@
+import { useInfiniteQuery, useMutation } from '@tanstack/react-query'
+import { Alert } from 'react-native'
+
+import { confirmAsync, showFailure } from '@/lib/core/alerts'
+import { CATEGORIES, resolveCategoryAlias } from '@/lib/core/categories'
+import { i18n } from '@/lib/core/i18n'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+export interface SubmissionForm {
+  /** A code, or `suggest` for a category that isn't there yet. */
+  category: string | null
+  suggestion: string
+  name: string
+  brand: string
+  series: string
+  character: string
+  scale: string | null
+  note: string
+}
+
+export const SUGGEST = 'suggest'
+
+export const EMPTY_SUBMISSION: SubmissionForm = {
+  category: null,
+  suggestion: '',
+  name: '',
+  brand: '',
+  series: '',
+  character: '',
+  scale: null,
+  note: '',
+}
+
+export const canSubmit = ({ category, suggestion, name }: SubmissionForm): boolean =>
+  !!category && !!(category === SUGGEST ? suggestion : name).trim()
+
+/** The category that is meant by a suggested one, when there is it already. */
+export function existingCategory(suggestion: string): string | null {
+  const code = resolveCategoryAlias(suggestion.trim())
+  return code && CATEGORIES.some(({ value }) => value === code) ? code : null
+}
+
+/** The row that the catalog's reviewers get. They read its marks in Chinese, whoever sent it. */
+export function submissionRow(form: SubmissionForm) {
+  const isSuggestion = form.category === SUGGEST
+  const suggestion = form.suggestion.trim()
+  const note = form.note.trim()
+  return {
+    category: isSuggestion ? 'other' : form.category!,
+    name: form.name.trim() || (isSuggestion ? `建議新增：${suggestion}` : ''),
+    brand: form.brand.trim() || null,
+    series: form.series.trim() || null,
+    character_name: form.character.trim() || null,
+    scale: form.scale,
+    note: isSuggestion
+      ? [`【建議新分類】${suggestion}`, note].filter(Boolean).join('\n')
+      : note || null,
+    status: 'pending',
+  }
+}
+
+/** Whether the member sends a product although the catalog has one of that name. */
+async function isMeant(name: string): Promise<boolean> {
+  const { data, error } = await supabase.rpc('check_catalog_name', { p_name: name })
+  // The reviewers would notice it too.
+  if (error) console.warn('check_catalog_name failed', error)
+  const { taken, name: existing } = (data ?? {}) as { taken?: boolean; name?: string }
+  if (error || !taken) return true
+  return confirmAsync(
+    i18n.t('catalog:submit.dupTitle'),
+    i18n.t('catalog:submit.dupMessage', { name: existing }),
+    i18n.t('catalog:submit.dupProceed'),
+    i18n.t('common:action.cancel'),
+  )
+}
+
+const submissionsKey = (uid: string | undefined) => ['my-catalog-submissions', uid]
+
+/** Proposes a product, or a category; `onSent` empties the form. */
+export function useSubmission(memberUid: string | undefined, onSent: () => void) {
+  return useMutation({
+    mutationFn: async (form: SubmissionForm) => {
+      const row = submissionRow(form)
+      if (form.category !== SUGGEST && !(await isMeant(row.name))) return false
+      const submitted_by = requireMember(memberUid)
+      await supabase.from('catalog_items').insert({ ...row, submitted_by }).throwOnError()
+      return true
+    },
+    onSuccess: (isSent) => {
+      if (!isSent) return
+      onSent()
+      void queryClient.invalidateQueries({ queryKey: submissionsKey(memberUid) })
+      Alert.alert(i18n.t('catalog:submit.sentTitle'), i18n.t('catalog:submit.sentMessage'))
+    },
+    onError: (error) => showFailure(i18n.t('catalog:submit.sendFailed'), error),
+  })
+}
+
+const PAGE_SIZE = 30
+
+/** What the member proposed so far, the latest first. */
+export const useOwnSubmissions = (uid: string | undefined) =>
+  useInfiniteQuery({
+    queryKey: submissionsKey(uid),
+    queryFn: async ({ pageParam, signal }) => {
+      let query = supabase
+        .from('catalog_items')
+        .select('id, name, brand, status, created_at')
+        .eq('submitted_by', uid!)
+      if (pageParam) query = query.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
+      const { data } = await query
+        .order('created_at', { ascending: false })
+        .order('id', { ascending: false })
+        .limit(PAGE_SIZE)
+        .abortSignal(signal)
+        .throwOnError()
+      return { rows: data, next: nextCursor(data, PAGE_SIZE, 'created_at', 'id') }
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: ({ next }) => next,
+    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    enabled: !!uid,
+  })

@@ -1,0 +1,129 @@
+import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
+
+import { firstImage } from '@/lib/core/images/imageAddresses'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { useReader } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import {
+  fetchPublicListings,
+  publicMarketKeys,
+  type PublicListingRecord,
+} from '@/lib/market/publicListings'
+
+/** What is offered of a product, as a tile shows it. */
+export interface ForSaleRow {
+  id: string
+  price: number
+  /** What `conditionText` reads. */
+  condition: Pick<PublicListingRecord, 'opened_state' | 'box_state' | 'box_condition'>
+  thumb: string | null
+  /** Which version of the product it is; guests see the listings of one version alone. */
+  versionId?: string | null
+}
+
+const SHOWN = 20
+const PAGE_SIZE = 24
+
+/** The cheapest first. */
+const memberRows = (versionIds: readonly string[]) =>
+  supabase
+    .from('listings')
+    .select(
+      `id, catalog_item_id, price, opened_state, box_state, box_condition,
+      listing_images(storage_path, sort_order)`,
+    )
+    .in('catalog_item_id', versionIds)
+    .eq('status', 'active')
+    .order('price')
+    .order('id')
+    .order('sort_order', { referencedTable: 'listing_images' })
+    .limit(1, { referencedTable: 'listing_images' })
+type Row = Awaited<ReturnType<typeof memberRows>>['data']
+
+const forSaleRows = (rows: NonNullable<Row>): ForSaleRow[] =>
+  rows.map(({ id, price, catalog_item_id, listing_images, ...condition }) => ({
+    id,
+    price,
+    condition,
+    thumb: listing_images[0]?.storage_path ?? null,
+    versionId: catalog_item_id,
+  }))
+
+const guestForSaleRows = (items: readonly PublicListingRecord[]): ForSaleRow[] =>
+  items.map(({ id, price, images, opened_state, box_state, box_condition }) => ({
+    id,
+    price,
+    condition: { opened_state, box_state, box_condition },
+    thumb: firstImage(images ?? null)?.storage_path ?? null,
+  }))
+
+/** The first listings of a product, and how many there are; of all its versions for members. */
+export function useItemListings(catalogItemId: string, versionIds: readonly string[]) {
+  const reader = useReader()
+  const isMember = !!reader?.uid
+  const ids = versionIds.join()
+  const query = useQuery({
+    queryKey: isMember
+      ? ['item-listings', ids, 'member']
+      : publicMarketKeys.itemListings(catalogItemId),
+    queryFn: async ({ signal }): Promise<{ rows: ForSaleRow[]; total?: number }> => {
+      if (isMember) {
+        const { data } = await memberRows(versionIds)
+          .limit(SHOWN)
+          .abortSignal(signal)
+          .throwOnError()
+        return { rows: forSaleRows(data) }
+      }
+      const { items, total } = await fetchPublicListings({ catalogItemId }, null, SHOWN)
+      return { rows: guestForSaleRows(items), total }
+    },
+    enabled: !!reader,
+  })
+  const count = useQuery({
+    queryKey: ['item-listings-count', ids, 'member'],
+    queryFn: async ({ signal }) => {
+      const reply = await supabase
+        .from('listings')
+        .select('id', { count: 'exact', head: true })
+        .in('catalog_item_id', versionIds)
+        .eq('status', 'active')
+        .abortSignal(signal)
+        .throwOnError()
+      return reply.count ?? 0
+    },
+    enabled: isMember,
+  })
+  return { query, total: isMember ? count.data : query.data?.total }
+}
+
+interface Page {
+  rows: ForSaleRow[]
+  next: unknown
+}
+
+/** Everything that is offered of a product. */
+export function useAllItemListings(catalogItemId: string, versionIds: readonly string[]) {
+  const reader = useReader()
+  const isMember = !!reader?.uid
+  return useInfiniteQuery({
+    queryKey: isMember
+      ? ['item-listings-all', versionIds.join()]
+      : publicMarketKeys.itemListingsAll(catalogItemId),
+    queryFn: async ({ pageParam, signal }): Promise<Page> => {
+      if (!isMember) {
+        const page = await fetchPublicListings({ catalogItemId }, pageParam, PAGE_SIZE)
+        return { rows: guestForSaleRows(page.items), next: page.next_cursor }
+      }
+      let query = memberRows(versionIds)
+      if (pageParam) query = query.or(rowsAfter(pageParam as Cursor, 'price', 'id', 'gt'))
+      const { data } = await query.limit(PAGE_SIZE).abortSignal(signal).throwOnError()
+      return { rows: forSaleRows(data), next: nextCursor(data, PAGE_SIZE, 'price', 'id') }
+    },
+    initialPageParam: null as unknown,
+    getNextPageParam: ({ next }) => next,
+    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    enabled: !!reader,
+    ...KEEPS_ITS_PLACE,
+  })
+}

@@ -1,0 +1,73 @@
+import { useInfiniteQuery } from '@tanstack/react-query'
+
+import type { CropFractions } from '@/lib/core/images/crop'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { supabase } from '@/lib/core/supabase'
+import { postLists } from '@/lib/post/postCache'
+import type { PostCover } from '@/lib/post/postRecords'
+
+const PAGE_SIZE = 30
+
+export type SavedPost = PostCover & { id: string }
+
+async function fetchSavedPosts(uid: string, cursor: Cursor | null, signal: AbortSignal) {
+  let rows = supabase
+    .from('saved_posts')
+    .select(
+      `post_id, created_at,
+      posts!inner(id, status, is_nsfw, post_images(storage_path, width, height, crop))`,
+    )
+    .eq('user_id', uid)
+    .eq('posts.status', 'active')
+  if (cursor) rows = rows.or(rowsAfter(cursor, 'created_at', 'post_id', 'lt'))
+  const { data } = await rows
+    .order('created_at', { ascending: false })
+    .order('post_id', { ascending: false })
+    .order('sort_order', { referencedTable: 'posts.post_images' })
+    .limit(1, { referencedTable: 'posts.post_images' })
+    .limit(PAGE_SIZE)
+    .abortSignal(signal)
+    .throwOnError()
+  return {
+    posts: data.map(({ posts: { id, is_nsfw, post_images } }) => postCover(id, is_nsfw, post_images)),
+    next: nextCursor(data, PAGE_SIZE, 'created_at', 'post_id'),
+  }
+}
+
+interface CoverImage {
+  storage_path: string
+  width: number | null
+  height: number | null
+  crop: unknown
+}
+
+/** What stands for a post in a grid, from its first picture. */
+export function postCover(
+  id: string,
+  isNsfw: boolean,
+  [image]: readonly CoverImage[],
+): SavedPost {
+  return {
+    id,
+    thumb: image?.storage_path ?? null,
+    crop: (image?.crop as CropFractions | null | undefined) ?? null,
+    width: image?.width,
+    height: image?.height,
+    isNsfw,
+  }
+}
+
+/** The posts that a member saved, the latest saved first. */
+export function useSavedPosts(uid: string) {
+  const queryKey = postLists.saved(uid)
+  const query = useInfiniteQuery({
+    queryKey,
+    queryFn: ({ pageParam, signal }) => fetchSavedPosts(uid, pageParam, signal),
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: ({ next }) => next,
+    select: ({ pages }) => pages.flatMap(({ posts }) => posts),
+    ...KEEPS_ITS_PLACE,
+  })
+  return { query, queryKey }
+}
