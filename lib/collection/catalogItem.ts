@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useMutation, useQuery } from '@tanstack/react-query'
 import { Alert } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
@@ -49,13 +49,15 @@ async function fetchForMember(id: string, signal: AbortSignal): Promise<CatalogI
   return data
 }
 
-export function useCatalogItem(id: string) {
+/** A product for its own page. Another version takes its place once that is there. */
+export function useWholeCatalogItem(id: string) {
   const reader = useReader()
   const uid = reader?.uid
   return useQuery({
     queryKey: uid ? ['catalog-item', id, uid] : ['guest-catalog-item', id],
     queryFn: ({ signal }) => (uid ? fetchForMember(id, signal) : fetchForGuest(id)),
     enabled: !!reader && !!id,
+    placeholderData: keepPreviousData,
   })
 }
 

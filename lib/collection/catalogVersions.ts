@@ -129,8 +129,7 @@ export function orderVersions(
     versions.some((version) => version.id === currentId)
   if (!hasChoice) return null
   return [...versions].sort(
-    (a, b) =>
-      Number(b.is_base) - Number(a.is_base) || byText(a.name, b.name) || byText(a.id, b.id),
+    (a, b) => Number(b.is_base) - Number(a.is_base) || byText(a.name, b.name) || byText(a.id, b.id),
   )
 }
 

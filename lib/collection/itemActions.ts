@@ -1,4 +1,4 @@
-import { useMutation } from '@tanstack/react-query'
+import { useIsMutating, useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
 
 import { queueCollectionCompose } from '@/lib/compose/collectionHandoff'
@@ -24,7 +24,7 @@ import {
   useOwnCollection,
 } from '@/lib/collection/ownCollection'
 
-export type ItemAction = 'share' | 'link' | 'unlink' | 'notify' | 'delete'
+type ItemAction = 'share' | 'link' | 'unlink' | 'notify' | 'delete'
 
 function failureText(action: ItemAction, error: unknown): string {
   const failed = i18n.t(`collection:v2.${action}Failed`)
@@ -32,13 +32,19 @@ function failureText(action: ItemAction, error: unknown): string {
   return error instanceof UserFacingError || reason === failed ? reason : `${failed} ${reason}`
 }
 
+const actionsKey = (id: string) => ['collection-item-action', id]
+
+/** Whether something is being done with an item: its dialog stays until that has ended. */
+export const useIsItemBusy = (id: string) => useIsMutating({ mutationKey: actionsKey(id) }) > 0
+
 /** What the owner does with an item besides editing it, one thing at a time. */
 export function useItemActions(item: CollectionItemRecord) {
   const { id, user_id: uid } = item
   const asOwner = useOwnCollection(uid)
   const [failure, setFailure] = useState<{ action: ItemAction; text: string }>()
 
-  const { mutate, isPending } = useMutation({
+  const { mutate } = useMutation({
+    mutationKey: actionsKey(id),
     mutationFn: ({ write }: Task) => asOwner(write),
     onMutate: () => setFailure(undefined),
     onSuccess: (_, { done }) => done?.(),
@@ -56,9 +62,7 @@ export function useItemActions(item: CollectionItemRecord) {
   }
 
   return {
-    isBusy: isPending,
     failure,
-    forgetFailure: () => setFailure(undefined),
     link: (model: CatalogModel, done: () => void) =>
       mutate({
         action: 'link',
@@ -69,10 +73,9 @@ export function useItemActions(item: CollectionItemRecord) {
           await showAnew(operation)
         },
       }),
-    unlink: (done: () => void) =>
+    unlink: () =>
       mutate({
         action: 'unlink',
-        done,
         async write(operation) {
           await unlinkCollectionCatalog(id, operation.client)
           await showAnew(operation)
@@ -118,6 +121,8 @@ export function useItemActions(item: CollectionItemRecord) {
     },
   }
 }
+
+export type ItemActions = ReturnType<typeof useItemActions>
 
 interface Task {
   action: ItemAction

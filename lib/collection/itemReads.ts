@@ -60,21 +60,21 @@ export function useCollectionPosts(uid: string, id: string) {
 }
 
 /** Whether an item was ever on the market, which ties it to its product for good. */
-export function useIsListed(uid: string, item: CollectionItemRecord): boolean {
+export function useIsListed({ id, user_id: uid, catalog_item_id }: CollectionItemRecord): boolean {
   const asOwner = useOwnCollection(uid)
   const { data = false } = useQuery({
-    queryKey: ['collection-listed', uid, item.id],
+    queryKey: ['collection-listed', uid, id],
     queryFn: () =>
       asOwner(async ({ client }) => {
         const { data: rows } = await client
           .from('listings')
           .select('id')
-          .match({ seller_id: uid, collection_item_id: item.id })
+          .match({ seller_id: uid, collection_item_id: id })
           .limit(1)
           .throwOnError()
         return rows.length > 0
       }),
-    enabled: !!item.catalog_item_id,
+    enabled: !!catalog_item_id,
   })
   return data
 }
@@ -105,7 +105,11 @@ export async function showItem(
   item: CollectionItemRecord | null,
 ): Promise<void> {
   const cache = queryClient.getQueryCache()
-  const underWay = cache.findAll({ queryKey: listsKey(uid), type: 'active', fetchStatus: 'fetching' })
+  const underWay = cache.findAll({
+    queryKey: listsKey(uid),
+    type: 'active',
+    fetchStatus: 'fetching',
+  })
   // What is on its way would bring the item back as it was.
   await queryClient.cancelQueries({ queryKey: listsKey(uid) })
   await queryClient.cancelQueries({ queryKey: itemKey(uid, id) })

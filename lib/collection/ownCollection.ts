@@ -5,7 +5,8 @@ import { useSessionStore } from '@/lib/core/session'
 
 const sessionChanged = () => new UserFacingError(i18n.t('collection:v2.sessionChanged'))
 
-export const isCollectionOwner = (uid: string) => useSessionStore.getState().session?.user.id === uid
+export const isCollectionOwner = (uid: string) =>
+  useSessionStore.getState().session?.user.id === uid
 
 /** A collection is private: nothing of it goes on once somebody else is signed in. */
 export function assertCollectionOwner(uid: string): void {

@@ -11,7 +11,10 @@ export const SHOWCASE_SIZE = 20
 const ALL_PAGE_SIZE = 24
 
 /** The newest posts in which members tagged a product. */
-async function fetchShowcase(catalogItemId: string, signal: AbortSignal): Promise<CoverCandidate[]> {
+async function fetchShowcase(
+  catalogItemId: string,
+  signal: AbortSignal,
+): Promise<CoverCandidate[]> {
   const { data } = await supabase
     .from('post_catalog_tags')
     .select(
@@ -31,7 +34,7 @@ async function fetchShowcase(catalogItemId: string, signal: AbortSignal): Promis
   return data.map(({ posts: post }) => ({
     postId: post.id,
     createdAt: post.created_at,
-    engagement: post.engagement,
+    engagement: post.engagement ?? 0,
     postType: post.post_type,
     profileOnly: post.profile_only,
     username: (post.profiles as typeof post.profiles | null)?.username ?? null,

@@ -87,12 +87,10 @@ export function computeCollectionStats(rows: readonly StatsRow[]): CollectionSta
     topCats: byCategory.slice(0, 2),
     byBrand: countsOf(rows.map((row) => keyed(row.custom_brand?.trim() || modelOf(row)?.brand))),
     byScale: countsOf(rows.map((row) => keyed(modelOf(row)?.scale))),
-    byCondition: BOX_CONDITIONS.map(
-      (condition): Counts[number] => [
-        condition,
-        rows.filter((row) => row.box_condition === condition).length,
-      ],
-    ).filter(([, count]) => count > 0),
+    byCondition: BOX_CONDITIONS.map((condition): Counts[number] => [
+      condition,
+      rows.filter((row) => row.box_condition === condition).length,
+    ]).filter(([, count]) => count > 0),
   }
 }
 
@@ -104,7 +102,7 @@ const ROWS_AT_ONCE = 1000
 
 async function fetchStatsRows(uid: string, client: SupabaseClient<Database>): Promise<StatsRow[]> {
   const rows: StatsRow[] = []
-  for (let after: Cursor | undefined; ; ) {
+  for (let after: Cursor | undefined; ;) {
     let query = client
       .from('collection_items')
       .select(
@@ -114,11 +112,7 @@ async function fetchStatsRows(uid: string, client: SupabaseClient<Database>): Pr
       )
       .eq('user_id', uid)
     if (after) query = query.or(rowsAfter(after, 'created_at', 'id', 'gt'))
-    const { data } = await query
-      .order('created_at')
-      .order('id')
-      .limit(ROWS_AT_ONCE)
-      .throwOnError()
+    const { data } = await query.order('created_at').order('id').limit(ROWS_AT_ONCE).throwOnError()
     for (const { collection_item_private: details, ...row } of data) {
       const { purchase_price = null, custom_brand = null } = details ?? {}
       rows.push({ ...row, purchase_price, custom_brand })

@@ -86,7 +86,10 @@ export function useSubmission(memberUid: string | undefined, onSent: () => void)
       const row = submissionRow(form)
       if (form.category !== SUGGEST && !(await isMeant(row.name))) return false
       const submitted_by = requireMember(memberUid)
-      await supabase.from('catalog_items').insert({ ...row, submitted_by }).throwOnError()
+      await supabase
+        .from('catalog_items')
+        .insert({ ...row, submitted_by })
+        .throwOnError()
       return true
     },
     onSuccess: (isSent) => {

@@ -30,7 +30,9 @@ async function fetchSavedPosts(uid: string, cursor: Cursor | null, signal: Abort
     .abortSignal(signal)
     .throwOnError()
   return {
-    posts: data.map(({ posts: { id, is_nsfw, post_images } }) => postCover(id, is_nsfw, post_images)),
+    posts: data.map(({ posts: { id, is_nsfw, post_images } }) =>
+      postCover(id, is_nsfw, post_images),
+    ),
     next: nextCursor(data, PAGE_SIZE, 'created_at', 'post_id'),
   }
 }
@@ -43,11 +45,7 @@ interface CoverImage {
 }
 
 /** What stands for a post in a grid, from its first picture. */
-export function postCover(
-  id: string,
-  isNsfw: boolean,
-  [image]: readonly CoverImage[],
-): SavedPost {
+export function postCover(id: string, isNsfw: boolean, [image]: readonly CoverImage[]): SavedPost {
   return {
     id,
     thumb: image?.storage_path ?? null,

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function Collection() {
-  return <ComingScreen title="collection:title" />
-}
+export { Collection as default } from '@/components/collection/Collection'

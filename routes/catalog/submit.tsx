@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function CatalogSubmit() {
-  return <ComingScreen title="catalog:submit.title" />
-}
+export { CatalogSubmit as default } from '@/components/collection/CatalogSubmit'

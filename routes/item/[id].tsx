@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function ItemDetail() {
-  return <ComingScreen title="catalog:item.title" />
-}
+export { ItemDetail as default } from '@/components/collection/ItemDetail'

@@ -1,0 +1,18 @@
+import { Text } from 'react-native'
+
+import type { ItemActions } from '@/lib/collection/itemActions'
+
+interface ActionFailureProps {
+  of: NonNullable<ItemActions['failure']>['action']
+  failure: ItemActions['failure']
+}
+
+/** Below a button: why what it did last didn't work. */
+export function ActionFailure({ of, failure }: ActionFailureProps) {
+  if (failure?.action !== of) return null
+  return (
+    <Text accessibilityRole="alert" className="text-sm text-danger">
+      {failure.text}
+    </Text>
+  )
+}

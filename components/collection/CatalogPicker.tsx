@@ -1,0 +1,117 @@
+import { Image } from 'expo-image'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { FlatList, Keyboard, Pressable, Text, View } from 'react-native'
+
+import { EmptyState } from '@/components/core/EmptyState'
+import { Icon } from '@/components/core/Icon'
+import { RetryLine } from '@/components/core/lists/ListFooter'
+import { SearchField } from '@/components/core/SearchField'
+import { Sheet } from '@/components/core/Sheet'
+import { Spinner } from '@/components/core/Spinner'
+import { TextLink } from '@/components/core/TextLink'
+import {
+  COLLECTION_CATALOG_LIMIT,
+  useCollectionCatalog,
+  type CatalogModel,
+} from '@/lib/core/catalogSearch'
+import { useClosing } from '@/lib/core/closing'
+import { listView } from '@/lib/core/lists/pagedList'
+import { useInsets } from '@/lib/core/theme'
+
+interface CatalogPickerProps {
+  onSelect: (model: CatalogModel) => void
+  /** For an item that the catalog lacks; it begins with what was looked for. */
+  onCustom?: (name: string) => void
+  onClose: () => void
+}
+
+/** Finds the product that an item of the collection is; open while it is mounted. */
+export function CatalogPicker({ onSelect, onCustom, onClose }: CatalogPickerProps) {
+  const { t } = useTranslation('collection')
+  const { bottom } = useInsets()
+  const { close, sheet } = useClosing(onClose)
+  const [typed, setTyped] = useState('')
+  const search = useCollectionCatalog(typed)
+  const view = listView(search)
+  const leaveWith = (then: () => void) => {
+    Keyboard.dismiss()
+    close(then)
+  }
+  return (
+    <Sheet tall {...sheet} onClose={() => close()} title={t('v2.findCatalog')}>
+      <View className="gap-1 px-5 pb-2">
+        <SearchField
+          placeholder={t('v2.catalogSearch')}
+          value={typed}
+          onChangeText={setTyped}
+          returnKeyType="done"
+        />
+        {onCustom && (
+          <TextLink
+            align="start"
+            label={t('v2.createCustom')}
+            onPress={() => leaveWith(() => onCustom(typed.trim()))}
+          />
+        )}
+        <Text accessibilityLiveRegion="polite" className="text-xs text-muted">
+          {search.isFetching && search.data
+            ? t('v2.searchUpdating')
+            : t('v2.catalogLimit', { count: COLLECTION_CATALOG_LIMIT })}
+        </Text>
+      </View>
+      {view === 'loading' ? (
+        <Spinner fill />
+      ) : view === 'failed' ? (
+        <RetryLine text={t('v2.searchFailed')} onPress={() => void search.refetch()} />
+      ) : (
+        <FlatList
+          data={search.data}
+          keyExtractor={(model) => model.id}
+          keyboardShouldPersistTaps="handled"
+          keyboardDismissMode="on-drag"
+          contentContainerStyle={{ paddingBottom: bottom + 16 }}
+          renderItem={({ item }) => (
+            <Pressable
+              accessibilityRole="button"
+              onPress={() => leaveWith(() => onSelect(item))}
+              className="min-h-14 flex-row items-center gap-3 px-5 py-2 active:bg-muted/10"
+            >
+              <ModelRow model={item} />
+            </Pressable>
+          )}
+          ListEmptyComponent={<EmptyState title={t('v2.noCatalogResults')} />}
+        />
+      )}
+    </Sheet>
+  )
+}
+
+/** A product with what tells it from others of its kind. */
+export function ModelRow({ model }: { model: CatalogModel }) {
+  const facts = [model.brand, model.series].filter(Boolean).join(' · ')
+  return (
+    <>
+      <View className="h-16 w-16 items-center justify-center overflow-hidden rounded-lg bg-accent/10">
+        {model.official_image_url ? (
+          <Image
+            source={model.official_image_url}
+            recyclingKey={model.id}
+            cachePolicy="disk"
+            contentFit="contain"
+            transition={100}
+            style={PICTURE}
+          />
+        ) : (
+          <Icon name="cube-outline" size={24} className="text-accent/50" />
+        )}
+      </View>
+      <View className="min-w-0 flex-1">
+        <Text className="text-base font-semibold text-ink">{model.name}</Text>
+        {!!facts && <Text className="text-sm text-muted">{facts}</Text>}
+      </View>
+    </>
+  )
+}
+
+const PICTURE = { width: '100%', height: '100%' } as const

@@ -1,0 +1,194 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { CategoryPicker } from '@/components/core/CategoryPicker'
+import { Chip } from '@/components/core/Chip'
+import { ChoiceChips } from '@/components/core/ChoiceChips'
+import { Field } from '@/components/core/Field'
+import { Page } from '@/components/core/Page'
+import { SubmitButton } from '@/components/core/SubmitButton'
+import { Tag } from '@/components/core/Tag'
+import { TextField } from '@/components/core/TextField'
+import { TextLink } from '@/components/core/TextLink'
+import {
+  canSubmit,
+  EMPTY_SUBMISSION,
+  existingCategory,
+  SUGGEST,
+  useOwnSubmissions,
+  useSubmission,
+  type SubmissionForm,
+} from '@/lib/collection/submissions'
+import { labelOf } from '@/lib/core/categoryStore'
+import { SCALES } from '@/lib/core/constants'
+import { useLiveText } from '@/lib/core/liveText'
+import { scaleLabel } from '@/lib/core/optionLabels'
+import { useGuestMode } from '@/lib/core/session'
+
+/** The screen on which members propose what the catalog lacks. */
+export function CatalogSubmit() {
+  const { t } = useTranslation('catalog', { keyPrefix: 'submit' })
+  const { memberUid } = useGuestMode()
+  const [form, setForm] = useState(EMPTY_SUBMISSION)
+  const { mutate: submit, isPending } = useSubmission(memberUid, () => setForm(EMPTY_SUBMISSION))
+  const change = (fields: Partial<SubmissionForm>) =>
+    setForm((current) => ({ ...current, ...fields }))
+  const isSuggestion = form.category === SUGGEST
+
+  const field = (key: 'brand' | 'series' | 'character', maxLength = 50) => (
+    <TextField
+      label={t(key)}
+      placeholder={t(`${key}Placeholder`)}
+      value={form[key]}
+      onChangeText={(text) => change({ [key]: text })}
+      maxLength={maxLength}
+      editable={!isPending}
+    />
+  )
+  return (
+    <Page title={t('title')} state={memberUid ? null : 'loading'}>
+      <Text className="text-sm text-muted">{t('intro')}</Text>
+      <Field label={t('category')}>
+        <CategoryPicker
+          variant="accentSoft"
+          selected={form.category && !isSuggestion ? [form.category] : []}
+          onSelect={(category) => change({ category })}
+          disabled={isPending}
+          footer={
+            <Chip
+              look="soft"
+              label={t('suggestCategory')}
+              selected={isSuggestion}
+              disabled={isPending}
+              onPress={() => change({ category: SUGGEST })}
+            />
+          }
+        />
+      </Field>
+      {isSuggestion && (
+        <Suggestion
+          value={form.suggestion}
+          onChange={(suggestion) => change({ suggestion })}
+          onExisting={(category) => change({ category, suggestion: '' })}
+          disabled={isPending}
+        />
+      )}
+      <TextField
+        label={isSuggestion ? t('nameOptional') : t('nameRequired')}
+        placeholder={isSuggestion ? t('namePlaceholderSuggest') : t('namePlaceholder')}
+        value={form.name}
+        onChangeText={(name) => change({ name })}
+        maxLength={100}
+        editable={!isPending}
+      />
+      {field('brand')}
+      {field('series')}
+      {field('character')}
+      <ChoiceChips<string>
+        clearable
+        scrolls
+        label={t('scale')}
+        options={SCALES}
+        labelOf={scaleLabel}
+        value={form.scale}
+        onChange={(scale) => change({ scale })}
+        disabled={isPending}
+      />
+      <TextField
+        multiline
+        label={t('note')}
+        placeholder={t('notePlaceholder')}
+        value={form.note}
+        onChangeText={(note) => change({ note })}
+        maxLength={300}
+        editable={!isPending}
+      />
+      <SubmitButton
+        label={t('submit')}
+        busy={isPending}
+        progress={t('sending')}
+        disabled={!canSubmit(form)}
+        onPress={() => submit(form)}
+      />
+      <OwnSubmissions uid={memberUid} />
+    </Page>
+  )
+}
+
+interface SuggestionProps {
+  value: string
+  onChange: (text: string) => void
+  /** The category is there already, under another name. */
+  onExisting: (code: string) => void
+  disabled: boolean
+}
+
+function Suggestion({ value, onChange, onExisting, disabled }: SuggestionProps) {
+  const { t } = useTranslation('catalog', { keyPrefix: 'submit' })
+  const categoryName = useLiveText(labelOf)
+  const existing = existingCategory(value)
+  return (
+    <View>
+      <TextField
+        placeholder={t('suggestPlaceholder')}
+        hint={existing ? undefined : t('suggestNote')}
+        value={value}
+        onChangeText={onChange}
+        maxLength={20}
+        editable={!disabled}
+      />
+      {existing && (
+        <TextLink
+          align="start"
+          label={t('dupCategory', { input: value.trim(), label: categoryName(existing) })}
+          onPress={() => onExisting(existing)}
+        />
+      )}
+    </View>
+  )
+}
+
+const STATUSES = ['pending', 'approved', 'rejected'] as const
+
+function OwnSubmissions({ uid }: { uid: string | undefined }) {
+  const { t } = useTranslation(['catalog', 'common'])
+  const query = useOwnSubmissions(uid)
+  if (!query.data?.length) return null
+  return (
+    <View className="gap-3">
+      <Text accessibilityRole="header" className="text-lg font-bold text-ink">
+        {t('submit.mine')}
+      </Text>
+      {query.data.map(({ id, name, brand, ...row }) => {
+        const status = STATUSES.find((known) => known === row.status) ?? 'pending'
+        return (
+          <Card key={id} className="flex-row items-center gap-3 p-4">
+            <View className="min-w-0 flex-1">
+              <Text numberOfLines={1} className="text-base font-semibold text-ink">
+                {name}
+              </Text>
+              {!!brand && <Text className="text-sm text-muted">{brand}</Text>}
+            </View>
+            <Tag
+              look={status === 'rejected' ? 'neutral' : 'accent'}
+              label={t(`submit.status.${status}`)}
+            />
+          </Card>
+        )
+      })}
+      {query.hasNextPage && (
+        <Button
+          variant="secondary"
+          size="sm"
+          label={t('common:action.loadMore')}
+          loading={query.isFetchingNextPage}
+          onPress={() => void query.fetchNextPage()}
+          className="self-center"
+        />
+      )}
+    </View>
+  )
+}

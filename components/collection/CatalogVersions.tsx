@@ -1,0 +1,63 @@
+import type { UseQueryResult } from '@tanstack/react-query'
+import { useTranslation } from 'react-i18next'
+import { ScrollView, Text, View } from 'react-native'
+
+import { Chip } from '@/components/core/Chip'
+import { RetryLine } from '@/components/core/lists/ListFooter'
+import { Skeleton } from '@/components/core/Skeleton'
+import { versionLabel, type CatalogVersionEntry } from '@/lib/collection/catalogVersions'
+
+interface CatalogVersionsProps {
+  /** The product on the screen. */
+  itemId: string
+  /** In their order; null when there is no choice. */
+  versions: readonly CatalogVersionEntry[] | null
+  /** Where members read them; guests get them with the product. */
+  query: Pick<UseQueryResult, 'isFetching' | 'isError' | 'refetch'>
+  onSelect: (versionId: string) => void
+}
+
+/** The versions of a product, to go from one to another. */
+export function CatalogVersions({ itemId, versions, query, onSelect }: CatalogVersionsProps) {
+  const { t } = useTranslation(['catalog', 'common'])
+  if (!versions && !query.isFetching && !query.isError) return null
+  return (
+    <View className="gap-2">
+      <Text accessibilityRole="header" className="text-sm font-semibold text-ink">
+        {t('item.versions')}
+      </Text>
+      {versions ? (
+        <ScrollView
+          horizontal
+          showsHorizontalScrollIndicator={false}
+          className="-mx-4"
+          contentContainerClassName="gap-2 px-4"
+        >
+          {versions.map((version) => {
+            const label = versionLabel(version, versions)
+            const isCurrent = version.id === itemId
+            return (
+              <Chip
+                key={version.id}
+                radio
+                look="soft"
+                label={label}
+                accessibilityLabel={
+                  isCurrent ? t('item.currentVersion', { name: label }) : undefined
+                }
+                selected={isCurrent}
+                onPress={() => isCurrent || onSelect(version.id)}
+              />
+            )
+          })}
+        </ScrollView>
+      ) : query.isFetching ? (
+        <View accessibilityLabel={t('common:action.loading')} accessibilityState={{ busy: true }}>
+          <Skeleton style={{ height: 36, width: '60%' }} />
+        </View>
+      ) : (
+        <RetryLine text={t('item.versionsLoadFailed')} onPress={() => void query.refetch()} />
+      )}
+    </View>
+  )
+}

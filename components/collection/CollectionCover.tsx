@@ -1,0 +1,72 @@
+import { Image } from 'expo-image'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
+
+import { Icon } from '@/components/core/Icon'
+import { Spinner } from '@/components/core/Spinner'
+import type { CollectionPhoto } from '@/lib/collection/covers'
+import type { CatalogModel } from '@/lib/core/catalogSearch'
+
+interface CollectionCoverProps {
+  item: { id: string; catalog_items: CatalogModel | null }
+  /** The member's own picture of it, from `useCollectionPhoto`. */
+  photo: CollectionPhoto
+  className?: string
+}
+
+/** An item's picture, as wide as its parent: the member's own, else the catalog's. */
+export function CollectionCover({ item, photo, className = 'rounded-2xl' }: CollectionCoverProps) {
+  const { t } = useTranslation('collection', { keyPrefix: 'v2' })
+  const [broken, setBroken] = useState<readonly string[]>([])
+  const unlessBroken = (url: string | null | undefined) =>
+    url && !broken.includes(url) ? url : undefined
+  const own = unlessBroken(photo.url)
+  const url =
+    own ?? (photo.isLoading ? undefined : unlessBroken(item.catalog_items?.official_image_url))
+  const hasFailed = photo.hasFailed || (!!photo.url && !own)
+  return (
+    <View
+      className={`aspect-square w-full items-center justify-center overflow-hidden bg-accent/10 ${className}`}
+    >
+      {url ? (
+        <Image
+          // A renewed address is still the same picture.
+          source={own ? { uri: url, cacheKey: `collection-photo:${photo.path}` } : url}
+          cachePolicy="disk"
+          recyclingKey={`${item.id}:${own ? photo.path : url}`}
+          contentFit={own ? 'cover' : 'contain'}
+          transition={100}
+          onError={() => setBroken([...broken, url])}
+          style={FILL}
+        />
+      ) : photo.isLoading ? (
+        <View accessibilityLabel={t('photoLoading')}>
+          <Spinner />
+        </View>
+      ) : (
+        <View className="items-center gap-1 px-2">
+          <Icon name="cube-outline" size={28} className="text-accent/50" />
+          <Text className="text-center text-xs text-muted">
+            {photo.path ? t('photoUnavailable') : t('noCover')}
+          </Text>
+        </View>
+      )}
+      {hasFailed && (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={t('retryPhoto')}
+          onPress={() => {
+            setBroken([])
+            photo.retry()
+          }}
+          className="absolute inset-x-0 bottom-0 min-h-11 justify-center bg-black/60 px-2 py-1.5 active:opacity-80"
+        >
+          <Text className="text-center text-xs font-semibold text-white">{t('retryPhoto')}</Text>
+        </Pressable>
+      )}
+    </View>
+  )
+}
+
+const FILL = { width: '100%', height: '100%' } as const

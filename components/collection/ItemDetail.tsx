@@ -1,0 +1,217 @@
+import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { CatalogCover } from '@/components/collection/CatalogCover'
+import { CatalogVersions } from '@/components/collection/CatalogVersions'
+import { ItemShowcase, SignInCard } from '@/components/collection/ItemShowcase'
+import { Button } from '@/components/core/Button'
+import { Page } from '@/components/core/Page'
+import { SwitchRow } from '@/components/core/SwitchRow'
+import { Tag } from '@/components/core/Tag'
+import { TextLink } from '@/components/core/TextLink'
+import { ItemListings } from '@/components/market/ItemListings'
+import { resolveCatalogCover } from '@/lib/collection/catalogCover'
+import {
+  useAddToCollection,
+  useWholeCatalogItem,
+  type CatalogItemRecord,
+} from '@/lib/collection/catalogItem'
+import { orderVersions, useCatalogVersions, versionLabel } from '@/lib/collection/catalogVersions'
+import { useShowcases } from '@/lib/collection/showcase'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useLiveText } from '@/lib/core/liveText'
+import { scaleLabel } from '@/lib/core/optionLabels'
+import { useGuestMode } from '@/lib/core/session'
+import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
+
+/** The page of a product: who shows it, who sells it, and the ways into the own collection. */
+export function ItemDetail() {
+  const { id } = useLocalSearchParams<{ id: string }>()
+  const { t } = useTranslation('catalog', { keyPrefix: 'item' })
+  const query = useWholeCatalogItem(id)
+  if (query.data) {
+    return <Item id={id} item={query.data} isSwitching={query.isPlaceholderData} />
+  }
+  return (
+    <Page
+      title={t('title')}
+      state={
+        query.isPending && !query.isPaused
+          ? 'loading'
+          : {
+              kind: 'failed',
+              title: t('loadFailed'),
+              hint: t('loadFailedHint'),
+              // To guests, a product that isn't there is an answer.
+              retry: query.data === null ? undefined : query.refetch,
+              isRetrying: query.isFetching,
+            }
+      }
+    />
+  )
+}
+
+interface ItemProps {
+  id: string
+  item: CatalogItemRecord
+  /** It still stands in for the version with the `id`. */
+  isSwitching: boolean
+}
+
+function Item({ id, item, isSwitching }: ItemProps) {
+  const { t } = useTranslation(['catalog', 'collection'])
+  const router = useRouter()
+  const push = useGuardedPush()
+  const { memberUid } = useGuestMode()
+  const signInFirst = usePublicAuthAction()
+  const asMember = (action?: () => void) => signInFirst(`/item/${id}`, action ?? (() => {}))
+  const scale = useLiveText(scaleLabel)(item.scale ?? '')
+  const isPending = !!item.status && item.status !== 'approved'
+
+  const group =
+    memberUid && item.status === 'approved'
+      ? { rootId: item.base_item_id ?? item.id, viewerId: memberUid }
+      : null
+  const versionsQuery = useCatalogVersions(group)
+  const versions = orderVersions((group ? versionsQuery.data : item.variants) ?? [], id)
+  const labels =
+    versions && new Map(versions.map((version) => [version.id, versionLabel(version, versions)]))
+  // The one on the screen first.
+  const others = versions?.filter((version) => version.id !== id) ?? []
+  const ids = [id, ...others.map((version) => version.id)]
+  const showcases = useShowcases(ids, !!memberUid).map((query, index) => ({
+    id: ids[index]!,
+    label: labels?.get(ids[index]!),
+    query,
+  }))
+  const [own, ...borrowed] = showcases
+  const cover = resolveCatalogCover({
+    officialImageUrl: item.official_image_url,
+    own: own?.query.data ?? [],
+    others: borrowed.map(({ id: versionId, label = '', query }) => ({
+      versionId,
+      versionLabel: label,
+      candidates: query.data ?? [],
+    })),
+  })
+
+  const show = (versionId: string) => router.setParams({ id: versionId })
+  return (
+    <Page
+      title={t('item.title')}
+      className="pb-4"
+      bar={<AddBar id={id} isOff={isPending || isSwitching} hasVersions={others.length > 0} />}
+    >
+      <CatalogCover
+        cover={cover}
+        loading={
+          !own?.query.isError &&
+          (versionsQuery.isLoading || showcases.some(({ query }) => query.isLoading))
+        }
+        title={item.brand ?? ''}
+        subtitle={[item.series, scale].filter(Boolean).join(' · ')}
+        onOpenPost={(postId) => push({ pathname: '/post/[id]', params: { id: postId } })}
+        onInvite={() =>
+          asMember(() =>
+            push({ pathname: '/(tabs)/compose', params: { catalogItem: id } }, 'dismissTo'),
+          )
+        }
+      />
+      <View className="gap-5 p-4">
+        <View
+          accessibilityState={{ busy: isSwitching }}
+          className={`gap-2 ${isSwitching ? 'opacity-50' : ''}`}
+        >
+          <View>
+            <Text accessibilityRole="header" className="text-2xl font-bold text-ink">
+              {item.name}
+            </Text>
+            {!!item.series && <Text className="text-base text-muted">{item.series}</Text>}
+          </View>
+          <View className="flex-row flex-wrap gap-2">
+            {[item.release_year?.toString(), scale, item.product_code].map(
+              (fact) => !!fact && <Tag key={fact} look="neutral" label={fact} />,
+            )}
+          </View>
+        </View>
+        <CatalogVersions itemId={id} versions={versions} query={versionsQuery} onSelect={show} />
+        {isPending && (
+          <Text accessibilityRole="alert" className="text-sm text-muted">
+            {t('collection:v2.catalogPendingNoAdd')}
+          </Text>
+        )}
+        {memberUid ? (
+          <ItemShowcase versions={showcases} onSwitch={show} />
+        ) : (
+          <SignInCard title={t('item.showcase')} onPress={() => asMember()} />
+        )}
+        <ItemListings
+          catalogItemId={id}
+          versionIds={versions?.map((version) => version.id) ?? [id]}
+          labels={memberUid ? labels : null}
+          forbidden={<SignInCard title={t('item.forSale')} onPress={() => asMember()} />}
+        />
+        <TextLink
+          align="start"
+          label={t('item.submitLink')}
+          onPress={() => signInFirst('/catalog/submit')}
+        />
+      </View>
+    </Page>
+  )
+}
+
+interface AddBarProps {
+  id: string
+  isOff: boolean
+  hasVersions: boolean
+}
+
+/** Puts the product on the wish list or among what the member owns. */
+function AddBar({ id, isOff, hasVersions }: AddBarProps) {
+  const { t } = useTranslation('catalog', { keyPrefix: 'item' })
+  const { memberUid } = useGuestMode()
+  const signInFirst = usePublicAuthAction()
+  const { mutate, isPending, variables } = useAddToCollection(id, memberUid)
+  // It holds for one version, and for one wish.
+  const [widened, setWidened] = useState<string | null>(null)
+  const notifyOtherVersions = hasVersions && widened === id
+  const add = (status: 'wanted' | 'owned') =>
+    signInFirst(`/item/${id}`, () =>
+      mutate(
+        { status, notifyOtherVersions: status === 'wanted' && notifyOtherVersions },
+        { onSuccess: () => setWidened(null) },
+      ),
+    )
+  return (
+    <View className="gap-1">
+      {hasVersions && !isOff && (
+        <SwitchRow
+          label={t('notifyOtherVersions')}
+          value={notifyOtherVersions}
+          onChange={(isOn) => setWidened(isOn ? id : null)}
+          disabled={isPending}
+        />
+      )}
+      <View className="flex-row gap-3">
+        <Button
+          label={t('wishlist')}
+          disabled={isOff || isPending}
+          loading={isPending && variables.status === 'wanted'}
+          onPress={() => add('wanted')}
+          className="min-w-0 flex-1"
+        />
+        <Button
+          variant="secondary"
+          label={t('owned')}
+          disabled={isOff || isPending}
+          loading={isPending && variables.status === 'owned'}
+          onPress={() => add('owned')}
+          className="min-w-0 flex-1"
+        />
+      </View>
+    </View>
+  )
+}

@@ -1,0 +1,220 @@
+import { FlashList } from '@shopify/flash-list'
+import { useState, type ReactElement } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Keyboard, Pressable, Text, View } from 'react-native'
+
+import { CatalogPicker } from '@/components/collection/CatalogPicker'
+import { CollectionCover } from '@/components/collection/CollectionCover'
+import { CollectionDetail } from '@/components/collection/CollectionDetail'
+import { CollectionEditor } from '@/components/collection/CollectionEditor'
+import { CollectionStatsModal, StatsCard } from '@/components/collection/CollectionStats'
+import { FeedbackNotice } from '@/components/collection/FeedbackNotice'
+import { Button } from '@/components/core/Button'
+import { ChoiceChips } from '@/components/core/ChoiceChips'
+import { EmptyState } from '@/components/core/EmptyState'
+import { IconButton } from '@/components/core/IconButton'
+import { OwnPull } from '@/components/core/lists/OwnPull'
+import { usePagedRows } from '@/components/core/lists/pagedRows'
+import { SearchField } from '@/components/core/SearchField'
+import { Tag } from '@/components/core/Tag'
+import { useCollectionPhoto } from '@/lib/collection/covers'
+import { collectionBrand, collectionName } from '@/lib/collection/itemForm'
+import { useCollectionList } from '@/lib/collection/itemReads'
+import type { CollectionItemRecord, CollectionStatus } from '@/lib/collection/items'
+import { useCollectionStats } from '@/lib/collection/stats'
+import type { CatalogModel } from '@/lib/core/catalogSearch'
+import { COLLECTION_TABS } from '@/lib/core/constants'
+import { useDebouncedValue } from '@/lib/core/debouncedValue'
+import { useLiveText } from '@/lib/core/liveText'
+import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
+
+interface ModelsProps {
+  uid: string
+  /** The head of the tab, with the button that it gets beside its title. */
+  renderHeader: (action: ReactElement) => ReactElement
+  status: CollectionStatus
+  onStatus: (status: CollectionStatus) => void
+  search: string
+  onSearch: (text: string) => void
+}
+
+/** What is open over the list, one at a time. */
+type Dialog =
+  | { kind: 'pick' }
+  | { kind: 'add'; catalog: CatalogModel | null; name: string }
+  | { kind: 'item'; id: string }
+
+/** The member's items of one status. */
+export function Models({ uid, renderHeader, status, onStatus, search, onSearch }: ModelsProps) {
+  const { t } = useTranslation('collection')
+  const column = useDesktopColumn()
+  const scrollStyle = useDesktopScroll()
+  const [isDense, setDense] = useState(false)
+  const [dialog, setDialog] = useState<Dialog | null>(null)
+  const { query, queryKey } = useCollectionList(uid, status, useDebouncedValue(search.trim()))
+  const isReadOnly = !!query.data?.isReadOnly
+  const closeDialog = () => setDialog(null)
+
+  const addButton = (
+    <Button
+      size="sm"
+      label={t('v2.addCollection')}
+      disabled={isReadOnly}
+      onPress={() => {
+        Keyboard.dismiss()
+        setDialog({ kind: 'pick' })
+      }}
+    />
+  )
+  const { onRefresh, ...list } = usePagedRows({
+    query,
+    queryKey,
+    rows: query.data?.items,
+    header: (
+      <View className="-mx-2.5">
+        {renderHeader(addButton)}
+        <View className="gap-4 px-4 pb-4">
+          <Stats uid={uid} />
+          <ChoiceChips
+            scrolls
+            options={COLLECTION_TABS}
+            labelOf={(value) => t(`status.${value}`)}
+            value={status}
+            onChange={onStatus}
+          />
+          <FeedbackNotice />
+          <View className="flex-row items-center gap-2">
+            <SearchField
+              placeholder={isReadOnly ? t('v2.searchReadOnly') : t('v2.searchCollection')}
+              value={search}
+              onChangeText={onSearch}
+              editable={!isReadOnly}
+              className="min-w-0 flex-1"
+            />
+            <IconButton
+              icon={isDense ? 'grid-outline' : 'apps-outline'}
+              label={isDense ? t('v2.comfortable') : t('v2.dense')}
+              onPress={() => setDense(!isDense)}
+            />
+          </View>
+          {isReadOnly && (
+            <View className="items-center gap-2">
+              <Text className="text-center text-sm text-muted">{t('v2.unavailable')}</Text>
+              <Button
+                size="sm"
+                variant="secondary"
+                label={t('v2.retry')}
+                loading={query.isRefetching}
+                onPress={() => void query.refetch()}
+              />
+            </View>
+          )}
+          <Text className="text-xs text-muted">{t('v2.photoPriority')}</Text>
+        </View>
+      </View>
+    ),
+    empty: search.trim() ? (
+      <EmptyState title={t('v2.noSearchResults')} hint={t('v2.searchHint')} />
+    ) : (
+      <EmptyState title={t('v2.emptyTitle')} hint={t('v2.emptyHint')} />
+    ),
+    failed: { title: t('loadFailed.title'), hint: t('loadFailed.hint') },
+    retryMore: t('loadFailed.retryMore'),
+  })
+  return (
+    <>
+      <FlashList
+        {...list}
+        numColumns={isDense ? 3 : 2}
+        keyExtractor={(item) => item.id}
+        overrideProps={{ style: scrollStyle }}
+        contentContainerStyle={{ paddingHorizontal: 10, paddingBottom: 32, ...column }}
+        onEndReachedThreshold={0.5}
+        refreshControl={<OwnPull onRefresh={onRefresh} />}
+        renderItem={({ item }) => (
+          <ItemTile
+            item={item}
+            disabled={isReadOnly}
+            onPress={() => setDialog({ kind: 'item', id: item.id })}
+          />
+        )}
+      />
+      {dialog?.kind === 'pick' && (
+        <CatalogPicker
+          onSelect={(catalog) => setDialog({ kind: 'add', catalog, name: '' })}
+          onCustom={(name) => setDialog({ kind: 'add', catalog: null, name })}
+          onClose={closeDialog}
+        />
+      )}
+      {dialog?.kind === 'add' && (
+        <CollectionEditor
+          uid={uid}
+          catalog={dialog.catalog}
+          initialName={dialog.name}
+          initialStatus={status}
+          onClose={closeDialog}
+          onSaved={(id) => setDialog({ kind: 'item', id })}
+        />
+      )}
+      {dialog?.kind === 'item' && (
+        <CollectionDetail uid={uid} id={dialog.id} onClose={closeDialog} />
+      )}
+    </>
+  )
+}
+
+/** Nothing while there is nothing to count. */
+function Stats({ uid }: { uid: string }) {
+  const { data: stats } = useCollectionStats(uid)
+  const [isOpen, setOpen] = useState(false)
+  if (!stats?.total) return null
+  return (
+    <>
+      <StatsCard stats={stats} onPress={() => setOpen(true)} />
+      <CollectionStatsModal stats={stats} open={isOpen} onClose={() => setOpen(false)} />
+    </>
+  )
+}
+
+interface ItemTileProps {
+  item: CollectionItemRecord
+  disabled: boolean
+  onPress: () => void
+}
+
+function ItemTile({ item, disabled, onPress }: ItemTileProps) {
+  const { t } = useTranslation('collection')
+  const name = useLiveText(collectionName)(item)
+  const brand = collectionBrand(item)
+  const photo = useCollectionPhoto(item.user_id, item.photos[0]?.path)
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={[name, brand, t(`status.${item.status}`)].filter(Boolean).join(' · ')}
+      accessibilityActions={
+        photo.hasFailed ? [{ name: 'retryPhoto', label: t('v2.retryPhoto') }] : []
+      }
+      onAccessibilityAction={photo.retry}
+      disabled={disabled}
+      onPress={onPress}
+      className="gap-1 px-1.5 pb-4 active:opacity-70"
+    >
+      <CollectionCover item={item} photo={photo} />
+      <Text numberOfLines={2} className="mt-1 text-sm font-semibold text-ink">
+        {name}
+      </Text>
+      {!!brand && (
+        <Text numberOfLines={1} className="text-xs text-muted">
+          {brand}
+        </Text>
+      )}
+      <View className="flex-row">
+        {item.catalog_items ? (
+          <Tag label={t('v2.catalogBadge')} />
+        ) : (
+          <Tag look="neutral" label={t('v2.customBadge')} />
+        )}
+      </View>
+    </Pressable>
+  )
+}
