@@ -30,7 +30,6 @@ export function BadgeIcon({ code, icon, tier, size = 52, concealed = false }: Ba
       contentFit="contain"
       cachePolicy="memory-disk"
       accessible={false}
-      importantForAccessibility="no"
       onError={() => setFailed(artwork.source)}
     />
   )
@@ -45,7 +44,7 @@ function VectorBadge({ code, icon, tier, size }: Required<Omit<BadgeIconProps, '
   const glyphSize = Math.round(size * GLYPH_PART)
   const glyphEdge = (size - glyphSize) / 2
   return (
-    <Svg width={size} height={size} accessibilityElementsHidden importantForAccessibility="no">
+    <Svg width={size} height={size}>
       {grad ? (
         <>
           <Defs>

@@ -8,7 +8,7 @@ import { Page } from '@/components/core/Page'
 import { BadgeIcon } from '@/components/profile/BadgeIcon'
 import { BadgeShareSheet } from '@/components/profile/BadgeShareSheet'
 import { useGuestMode } from '@/lib/core/session'
-import { localizedText } from '@/lib/core/translatedColumns'
+import { columnLanguage, localizedText } from '@/lib/core/translatedColumns'
 import type { BadgeSummary } from '@/lib/profile/badges'
 import {
   BADGE_SECTIONS,
@@ -117,9 +117,11 @@ function BadgeTile({ badge, isEarned, isPinned, onPress, onShare }: BadgeTilePro
   const name = localizedText(badge.name_i18n, badge.name, i18n.language)
   const description = localizedText(badge.description_i18n, badge.description, i18n.language)
   const title = isConcealed ? t('secretName') : name
+  // The tiers are called by one Chinese character, which English readers can't read.
+  const tierName = columnLanguage(i18n.language) === 'en' ? null : tier_label
   const note = isEarned
-    ? tier_label
-      ? t('earnedTier', { tier: tier_label })
+    ? tierName
+      ? t('earnedTier', { tier: tierName })
       : t('earned')
     : isConcealed
       ? t('secretHint')

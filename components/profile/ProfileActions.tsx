@@ -22,12 +22,14 @@ export function OwnActions({ onSubscriptions }: { onSubscriptions: () => void })
     <View className="gap-3 px-4">
       <View className="flex-row gap-2">
         <Button
+          size="sm"
           variant="secondary"
           label={t('view.editProfile')}
           onPress={() => push('/profile/edit')}
           className="flex-1"
         />
         <Button
+          size="sm"
           variant="secondary"
           label={t('view.mySubscriptions')}
           onPress={onSubscriptions}

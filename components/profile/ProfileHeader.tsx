@@ -54,7 +54,7 @@ export function ProfileHeader({ profile, isMe, asMember, menu }: ProfileHeaderPr
       <View className="gap-4 rounded-3xl bg-card p-4">
         <View className="flex-row items-start gap-3">
           <ProfilePicture profile={profile} name={name} onEdit={isMe ? edit : undefined} />
-          <View className="min-w-0 flex-1 pt-0.5">
+          <View className="min-w-0 flex-1 self-center">
             <View className="flex-row items-center gap-1.5">
               <Text
                 accessibilityRole="header"
@@ -70,7 +70,6 @@ export function ProfileHeader({ profile, isMe, asMember, menu }: ProfileHeaderPr
             <Text numberOfLines={1} className="text-sm text-white/60">
               @{profile.username}
             </Text>
-            <Rating profile={profile} asMember={asMember} />
           </View>
           <View className="-mr-2 -mt-2 flex-row">
             <IconButton
@@ -83,7 +82,10 @@ export function ProfileHeader({ profile, isMe, asMember, menu }: ProfileHeaderPr
             <IconButton {...menu} iconSize={21} iconClassName="text-white/90" />
           </View>
         </View>
-        {isMemberReady && <Titles profile={profile} />}
+        <View className="flex-row flex-wrap items-center gap-x-2 gap-y-1.5">
+          <Rating profile={profile} asMember={asMember} />
+          {isMemberReady && <Titles profile={profile} />}
+        </View>
         {!!bio && <CollapsibleBio key={bio} bio={bio} />}
         <ProfileLinksRow links={links ?? []} />
         <PlaceAndCategories profile={profile} />
@@ -143,13 +145,13 @@ type RatingProps = Pick<ProfileHeaderProps, 'profile' | 'asMember'>
 function Rating({ profile: { id, rating_avg, rating_count }, asMember }: RatingProps) {
   const { t } = useTranslation('profile')
   const push = useGuardedPush()
-  if (!rating_count) return <Text className="mt-1 text-xs text-white/60">{t('view.noRating')}</Text>
+  if (!rating_count) return <Text className="text-xs text-white/60">{t('view.noRating')}</Text>
   return (
     <Pressable
       accessibilityRole="button"
       hitSlop={{ top: 6, bottom: 10 }}
       onPress={() => asMember(() => push({ pathname: '/reviews/[id]', params: { id } }))}
-      className="mt-1 flex-row items-center gap-0.5 self-start active:opacity-60"
+      className="flex-row items-center gap-0.5 active:opacity-60"
     >
       <Text className="text-xs font-semibold text-white/90">
         {t('view.rating', { count: rating_count, avg: rating_avg?.toFixed(1) ?? '-' })}
@@ -169,7 +171,7 @@ function Titles({ profile }: { profile: MemberProfile }) {
     ? worn.map((title) => ({ name: nameOf(title), color: TITLE_COLOR[title.color] }))
     : [{ name: tierOf(counts?.posts ?? 0), color: undefined }]
   return (
-    <View className="flex-row flex-wrap gap-1.5">
+    <>
       {titles.map(({ name, color = PLAIN_TITLE }) => (
         <View
           key={name}
@@ -181,7 +183,7 @@ function Titles({ profile }: { profile: MemberProfile }) {
           </Text>
         </View>
       ))}
-    </View>
+    </>
   )
 }
 
@@ -249,10 +251,10 @@ function Showcase({ userId, isMe }: { userId: string; isMe: boolean }) {
         </Text>
       </View>
       {shown.length ? (
-        <View className="flex-row flex-wrap gap-x-1 gap-y-3">
+        <View className="-mx-2 flex-row">
           {shown.map(({ badge_code, tier, badge_definitions: badge }) => (
-            <View key={badge_code} style={{ width: 54 }} className="items-center gap-1">
-              <BadgeIcon code={badge_code} icon={badge?.icon} tier={tier} size={50} />
+            <View key={badge_code} className="w-1/6 items-center gap-1">
+              <BadgeIcon code={badge_code} icon={badge?.icon} tier={tier} size={48} />
               <Text numberOfLines={1} className="text-2xs text-muted">
                 {badge && nameOf(badge)}
               </Text>

@@ -93,9 +93,9 @@ export function ProfileLinksRow({ links }: { links: readonly ProfileLink[] }) {
               provider: t(`links.provider.${provider}`),
               handle,
             })}
-            hitSlop={4}
+            hitSlop={6}
             onPress={() => void open(link)}
-            className="min-h-9 max-w-full flex-row items-center gap-1.5 rounded-full bg-white/10 px-3 active:opacity-60"
+            className="min-h-8 max-w-[48%] flex-row items-center gap-1.5 rounded-full bg-white/10 px-3 active:opacity-60"
           >
             {logo ? (
               <Icon name={logo} size={15} className="text-white" />

@@ -8,6 +8,20 @@ import type { PostLayout } from '@/lib/profile/memberProfile'
 import type { ProfilePostItem } from '@/lib/profile/profilePosts'
 
 export const GRID_COLUMNS = 3
+
+/** What stands side by side in the list. */
+export interface PostsRow {
+  id: string
+  side: readonly ProfilePostItem[]
+}
+
+export function postsRows(posts: readonly ProfilePostItem[], layout: PostLayout): PostsRow[] {
+  const columns = layout === 'grid' ? GRID_COLUMNS : 1
+  return posts.flatMap((post, index) =>
+    index % columns ? [] : { id: post.id, side: posts.slice(index, index + columns) },
+  )
+}
+
 const LARGE_EDGE = 16
 
 interface ProfilePostProps {
@@ -31,7 +45,7 @@ export function ProfilePost({ post, layout, isPinned, onPress }: ProfilePostProp
     return (
       <Pressable
         {...press}
-        className="min-h-20 flex-row items-center gap-3 px-4 py-2 active:bg-muted/10"
+        className="min-h-20 flex-1 flex-row items-center gap-3 px-4 py-2 active:bg-muted/10"
       >
         <PostThumb post={post} width={64} />
         <Text numberOfLines={2} className="min-w-0 flex-1 text-base text-ink">
@@ -48,7 +62,7 @@ export function ProfilePost({ post, layout, isPinned, onPress }: ProfilePostProp
   const isGrid = layout === 'grid'
   const side = isGrid ? Math.floor(width / GRID_COLUMNS) - 2 : width - 2 * LARGE_EDGE
   return (
-    <Pressable {...press} className={`self-center active:opacity-80 ${isGrid ? 'p-px' : 'pb-3'}`}>
+    <Pressable {...press} className={`active:opacity-80 ${isGrid ? 'p-px' : 'px-4 pb-3'}`}>
       <PostThumb post={post} width={side} className={isGrid ? '' : 'rounded-2xl'} />
       {isPinned && <PinBadge />}
     </Pressable>

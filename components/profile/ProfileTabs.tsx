@@ -58,12 +58,12 @@ export function PostsTools({ userId, layout, canReorder, onReorder }: PostsTools
         onPress={onReorder}
       />
       <View accessibilityRole="radiogroup" className="flex-row">
-        {LAYOUTS.map(([value, icon]) => (
+        {LAYOUTS.map(([value, icon], index) => (
           <IconButton
             key={value}
             icon={icon}
             iconSize={20}
-            label={value}
+            label={`${t('view.tab.posts')}, ${index + 1}/${LAYOUTS.length}`}
             selected={value === layout}
             iconClassName={value === layout ? 'text-accent' : 'text-tabInactive'}
             onPress={() => void setPostLayout(userId, value)}

@@ -12,7 +12,7 @@ import { ReportModal } from '@/components/core/ReportModal'
 import { Spinner } from '@/components/core/Spinner'
 import { MemberActions, OwnActions } from '@/components/profile/ProfileActions'
 import { ProfileHeader } from '@/components/profile/ProfileHeader'
-import { GRID_COLUMNS, ProfilePost } from '@/components/profile/ProfilePost'
+import { postsRows, ProfilePost, type PostsRow } from '@/components/profile/ProfilePost'
 import {
   NewShelfButton,
   PostsTools,
@@ -32,7 +32,7 @@ import { computePinnedIds } from '@/lib/post/pinning'
 import { useFilledShelves, type FilledShelf } from '@/lib/post/shelves'
 import { useMemberMenu } from '@/lib/profile/memberActions'
 import { profileReads, useMemberProfile, type MemberProfile } from '@/lib/profile/memberProfile'
-import { useProfilePosts, useReordering, type ProfilePostItem } from '@/lib/profile/profilePosts'
+import { useProfilePosts, useReordering } from '@/lib/profile/profilePosts'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 import type { AuthHint } from '@/lib/shell/publicAuthDialog'
 import { useSigningOut } from '@/lib/shell/signingOut'
@@ -54,7 +54,7 @@ export function ProfileView({ userId }: { userId: string }) {
   )
 }
 
-type Row = ProfilePostItem | FilledShelf
+type Row = PostsRow | FilledShelf
 
 function LoadedProfile({ profile }: { profile: MemberProfile }) {
   const { id } = profile
@@ -143,7 +143,7 @@ function LoadedProfile({ profile }: { profile: MemberProfile }) {
 
   const { onRefresh, ...posts } = usePagedRows<Row>({
     query,
-    rows: query.data,
+    rows: query.data && postsRows(query.data, layout),
     header,
     footer,
     empty: <EmptyState title={t('view.emptyPosts.title')} hint={t(`view.emptyPosts.${mine}`)} />,
@@ -180,7 +180,6 @@ function LoadedProfile({ profile }: { profile: MemberProfile }) {
       <FlashList<Row>
         {...posts}
         {...(showsShelves && filled)}
-        numColumns={!showsShelves && layout === 'grid' ? GRID_COLUMNS : 1}
         keyExtractor={(row) => row.id}
         getItemType={(row) => ('posts' in row ? 'shelf' : layout)}
         extraData={[layout, showsShelves, isMe]}
@@ -191,12 +190,17 @@ function LoadedProfile({ profile }: { profile: MemberProfile }) {
           'posts' in item ? (
             <ShelfRow shelf={item} isMe={isMe} onOpenPost={openPost} />
           ) : (
-            <ProfilePost
-              post={item}
-              layout={layout}
-              isPinned={pinned.has(item.id)}
-              onPress={() => openPost(item.id)}
-            />
+            <View className="flex-row">
+              {item.side.map((post) => (
+                <ProfilePost
+                  key={post.id}
+                  post={post}
+                  layout={layout}
+                  isPinned={pinned.has(post.id)}
+                  onPress={() => openPost(post.id)}
+                />
+              ))}
+            </View>
           )
         }
       />

@@ -44,25 +44,27 @@ export function SubscriptionsModal({ open, onClose }: SubscriptionsModalProps) {
         />
       </View>
       {people.data?.map((member) => (
-        <PersonRow
-          key={member.id}
-          id={member.id}
-          profile={member}
-          size={40}
-          onPress={() => {
-            onClose()
-            push({ pathname: '/user/[id]', params: { id: member.id } })
-          }}
-          right={
-            <Button
-              size="sm"
-              variant="secondary"
-              label={t('subs.unsubscribe')}
-              accessibilityLabel={`${t('subs.unsubscribe')}, ${member.display_name || member.username}`}
-              onPress={() => switchOff(member.id)}
+        <View key={member.id} className="flex-row items-center pr-5">
+          <View className="min-w-0 flex-1">
+            <PersonRow
+              id={member.id}
+              profile={member}
+              size={40}
+              right={<></>}
+              onPress={() => {
+                onClose()
+                push({ pathname: '/user/[id]', params: { id: member.id } })
+              }}
             />
-          }
-        />
+          </View>
+          <Button
+            size="sm"
+            variant="secondary"
+            label={t('subs.unsubscribe')}
+            accessibilityLabel={`${t('subs.unsubscribe')}, ${member.display_name || member.username}`}
+            onPress={() => switchOff(member.id)}
+          />
+        </View>
       ))}
       {people.isFetching ? (
         <View className="py-4">

@@ -1,0 +1,154 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { QueryClientProvider } from '@tanstack/react-query'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
+import { createElement, type ReactNode } from 'react'
+import { Alert } from 'react-native'
+
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { TOS_VERSION } from '@/lib/core/constants'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore } from '@/lib/core/session'
+import { useBadgeWall, useShowcaseToggle } from '@/lib/profile/badgeWall'
+import { useFollow, useFollowsList, useMemberCounts } from '@/lib/profile/follows'
+import { useFollowedMembers } from '@/lib/profile/memberSearch'
+import { fetchMemberPosts } from '@/lib/profile/profilePosts'
+import { useTitleChoice } from '@/lib/profile/titles'
+import { addPosts, newMember, operator, type Member } from '@/supabase/tests/members'
+
+let mockClient: Client
+jest.mock('@/lib/core/supabase', () => ({
+  get supabase() {
+    return mockClient
+  },
+}))
+jest.spyOn(Alert, 'alert')
+
+let backend: TestBackend
+let reader: Member
+let friend: Member
+
+beforeAll(async () => {
+  backend = await startBackend()
+  reader = await newMember(backend, { username: 'reader' })
+  friend = await newMember(backend, { username: 'friend' })
+  await friend.client
+    .from('profiles')
+    .update({ display_name: 'A, b (c) "d"' })
+    .eq('id', friend.id)
+    .throwOnError()
+  mockClient = reader.client as Client
+  useSessionStore.setState({
+    loading: false,
+    session: { user: { id: reader.id } } as never,
+    profile: { id: reader.id, main_categories: ['other'], tos_version: TOS_VERSION } as never,
+  })
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+
+beforeEach(() => {
+  queryClient.clear()
+  queryClient.setDefaultOptions({ queries: { gcTime: Infinity }, mutations: { gcTime: Infinity } })
+  jest.mocked(Alert.alert).mockClear()
+})
+
+const wrapper = ({ children }: { children: ReactNode }) =>
+  createElement(QueryClientProvider, { client: queryClient }, children)
+const render = <Value>(hook: () => Value) => renderHook(hook, { wrapper }).result
+
+test('pages of posts go on where the last one ended, pinned or not', async () => {
+  // All of one moment, so that only the ids tell the unpinned ones apart.
+  const posts = await addPosts(backend, reader, 7)
+  await reader.client.rpc('reorder_posts', { p_ids: posts.slice(0, 3) }).throwOnError()
+
+  const found: string[] = []
+  let cursor: Parameters<typeof fetchMemberPosts>[1] = null
+  do {
+    const page = await fetchMemberPosts(reader.id, cursor, 2)
+    found.push(...page.posts.map(({ id }) => id))
+    cursor = page.nextCursor as typeof cursor
+  } while (cursor)
+  expect(found).toEqual([...posts.slice(0, 3), ...posts.slice(3).sort().reverse()])
+})
+
+test('a follow shows at once, wherever it counts', async () => {
+  const follow = render(() => useFollow(friend.id))
+  const counts = render(() => useMemberCounts(friend.id))
+  const followers = render(() => useFollowsList(friend.id, 'followers'))
+  await waitFor(() => expect(follow.current.followed).toBe(false))
+  await waitFor(() => expect(counts.current.data?.followers).toBe(0))
+  await waitFor(() => expect(followers.current.data).toEqual([]))
+
+  act(() => follow.current.toggleFollow())
+  await waitFor(() => expect(follow.current.followed).toBe(true))
+  expect(counts.current.data?.followers).toBe(1)
+  await waitFor(() => expect(followers.current.data?.map(({ id }) => id)).toEqual([reader.id]))
+})
+
+test('followed members are found by any characters of their names', async () => {
+  const search = (term: string) => render(() => useFollowedMembers(term))
+  for (const [term, isFound] of [
+    ['', true],
+    ['A, b', true],
+    ['(c) "D"', true],
+    ['%', false],
+  ] as const) {
+    const found = search(term)
+    await waitFor(() => expect(found.current.data).toHaveLength(isFound ? 1 : 0))
+  }
+})
+
+test('a follow that is refused is told and taken back', async () => {
+  const blocker = await newMember(backend, { username: 'blocker' })
+  await blocker.client
+    .from('blocked_users')
+    .insert({ blocker_id: blocker.id, blocked_id: reader.id })
+    .throwOnError()
+  const follow = render(() => useFollow(blocker.id))
+  await waitFor(() => expect(follow.current.followed).toBe(false))
+  act(() => follow.current.toggleFollow())
+  await waitFor(() => expect(Alert.alert).toHaveBeenCalled())
+  expect(follow.current.followed).toBe(false)
+})
+
+test('a second pin keeps the first, and a seventh is refused in words', async () => {
+  const { data: badges } = await operator(backend)
+    .from('badge_definitions')
+    .select('code')
+    .order('sort_weight')
+    .limit(7)
+    .throwOnError()
+  const codes = badges.map(({ code }) => code)
+  await operator(backend)
+    .from('user_badges')
+    .upsert(codes.map((badge_code) => ({ user_id: reader.id, badge_code })))
+    .throwOnError()
+  const wall = render(() => useBadgeWall(reader.id))
+  const pin = render(() => useShowcaseToggle(reader.id))
+  await waitFor(() => expect(wall.current.data).toBeDefined())
+  for (const code of codes.slice(0, 6)) await act(() => pin.current.mutateAsync(code))
+  expect(wall.current.data?.pinned).toEqual(codes.slice(0, 6))
+
+  await act(() => pin.current.mutateAsync(codes[6]!).catch(() => {}))
+  expect(Alert.alert).toHaveBeenCalledWith(expect.any(String), i18n.t('badges:showcaseLimit'))
+})
+
+test('a second title joins the first', async () => {
+  const choice = render(() => useTitleChoice(reader.id))
+  await waitFor(() => expect(choice.current.query.data).toBeDefined())
+  const [first, second] = choice.current.query.data!.offered.map(({ code }) => code)
+  for (const code of [first!, second!]) {
+    act(() => choice.current.toggle(code))
+    await waitFor(() => expect(choice.current.query.data?.worn).toContain(code))
+    await waitFor(() => expect(choice.current.isSaving).toBe(false))
+  }
+  const { data } = await reader.client
+    .from('profiles')
+    .select('active_title_code, active_title_code2')
+    .eq('id', reader.id)
+    .single()
+    .throwOnError()
+  expect(Object.values(data)).toEqual([first, second])
+})
