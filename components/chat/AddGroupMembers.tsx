@@ -4,8 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { Button } from '@/components/core/Button'
 import { Page } from '@/components/core/Page'
 import { MemberPicker } from '@/components/profile/MemberPicker'
-import { useAddMembers, useGroupMemberIds } from '@/lib/chat/groups'
-import { useMemberChoice } from '@/lib/chat/memberChoice'
+import { useAddMembers, useGroupMemberIds, useMemberChoice } from '@/lib/chat/inviting'
 import { goBackOrHome } from '@/lib/core/goBackOrHome'
 
 /** Invites more people into a group. */

@@ -2,10 +2,10 @@ import { useQuery } from '@tanstack/react-query'
 import { useLocalSearchParams } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { FlatList, TextInput } from 'react-native'
+import type { TextInput } from 'react-native'
 
 import { Composer } from '@/components/chat/Composer'
-import { MessageList } from '@/components/chat/MessageList'
+import { MessageList, type MessageListHandle } from '@/components/chat/MessageList'
 import { PhotoPreview } from '@/components/chat/PhotoPreview'
 import { IconButton } from '@/components/core/IconButton'
 import { Page } from '@/components/core/Page'
@@ -46,13 +46,13 @@ function OpenRoom({ id, draft }: { id: string; draft?: string }) {
     return () => closeText(id)
   }, [id, words])
 
-  const list = useRef<FlatList<ChatMessage>>(null)
+  const list = useRef<MessageListHandle>(null)
   const input = useRef<TextInput>(null)
   const [reported, setReported] = useState<ChatMessage | null>(null)
   const choice = usePhotoChoice()
   const photos = useSendPhoto(id)
 
-  const showNewest = () => list.current?.scrollToOffset({ offset: 0, animated: true })
+  const showNewest = () => list.current?.showNewest()
   const view = listView(messages)
   const hasFailed = view === 'failed' || room.isGone
   const retry = () => Promise.all([messages.refetch(), room.retry()])
@@ -103,7 +103,7 @@ function OpenRoom({ id, draft }: { id: string; draft?: string }) {
           conversationId={id}
           messages={messages.data}
           room={room}
-          listRef={list}
+          ref={list}
           actions={{
             onReply(message) {
               changeText(id, replyBegun(message))

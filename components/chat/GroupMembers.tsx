@@ -6,7 +6,6 @@ import { Card } from '@/components/core/Card'
 import { PersonRow } from '@/components/core/PersonRow'
 import { inGroupOrder, useRemoveMember, type Group, type GroupMember } from '@/lib/chat/groups'
 import { confirmAction } from '@/lib/core/alerts'
-import { useGuardedPush } from '@/lib/core/guardedPush'
 import { personName } from '@/lib/core/people'
 
 interface GroupMembersProps {
@@ -18,7 +17,6 @@ interface GroupMembersProps {
 /** Everybody in a group, with those who have only been invited at the end. */
 export function GroupMembers({ group, uid, isOwner }: GroupMembersProps) {
   const { t } = useTranslation('groups')
-  const push = useGuardedPush()
   const removal = useRemoveMember(group.id)
   const members = inGroupOrder(group)
 
@@ -50,9 +48,6 @@ export function GroupMembers({ group, uid, isOwner }: GroupMembersProps) {
               subtitle={[handle + (id === uid ? t('info.you') : ''), standing]
                 .filter(Boolean)
                 .join(' · ')}
-              onPress={
-                profiles ? () => push({ pathname: '/user/[id]', params: { id } }) : undefined
-              }
               right={
                 isOwner && id !== group.owner_id ? (
                   <Button

@@ -3,7 +3,9 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Avatar } from '@/components/core/Avatar'
+import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
+import { IconButton } from '@/components/core/IconButton'
 import { ListRow } from '@/components/core/ListRow'
 import { Page } from '@/components/core/Page'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
@@ -34,8 +36,18 @@ export function Inbox() {
       still
       right={
         <View className="flex-row">
-          <HeaderLink label={t('inbox.exploreGroups')} onPress={() => push('/groups/explore')} />
-          <HeaderLink label={t('inbox.createGroup')} onPress={() => push('/groups/new')} />
+          <IconButton
+            icon="compass-outline"
+            label={t('inbox.exploreGroups')}
+            onPress={() => push('/groups/explore')}
+          />
+          <Button
+            size="sm"
+            variant="ghost"
+            label={t('inbox.createGroup')}
+            onPress={() => push('/groups/new')}
+            className="self-center"
+          />
         </View>
       }
     >
@@ -78,16 +90,6 @@ export function Inbox() {
     </Page>
   )
 }
-
-const HeaderLink = ({ label, onPress }: { label: string; onPress: () => void }) => (
-  <Pressable
-    accessibilityRole="button"
-    onPress={onPress}
-    className="min-h-11 justify-center px-2 active:opacity-60"
-  >
-    <Text className="text-sm font-semibold text-accent">{label}</Text>
-  </Pressable>
-)
 
 function ConversationRow({ entry, now }: { entry: InboxEntry; now: number }) {
   const { t } = useTranslation('chat')

@@ -71,7 +71,7 @@ export function InviteCode({ group }: { group: Group }) {
             <Text className="text-sm text-muted">
               {t('info.validUntil', { date, count: invite.use_count })}
             </Text>
-            <View className="flex-row flex-wrap justify-center gap-1 pt-1">
+            <View className="-mx-2 flex-row flex-wrap justify-center pt-1">
               <Button
                 size="sm"
                 variant="secondary"

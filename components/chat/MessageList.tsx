@@ -1,4 +1,4 @@
-import { useEffect, useRef, type RefObject } from 'react'
+import { useEffect, useEffectEvent, useImperativeHandle, useRef, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FlatList, Pressable, Text, View } from 'react-native'
 
@@ -6,9 +6,8 @@ import { MessageRow, type MessageActions } from '@/components/chat/MessageRow'
 import { EmptyState } from '@/components/core/EmptyState'
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { Spinner } from '@/components/core/Spinner'
-import type { MessageList as Messages } from '@/lib/chat/messageList'
+import { useOlderMessages, type MessageList as Messages } from '@/lib/chat/messageList'
 import type { ChatMessage } from '@/lib/chat/messages'
-import { useOlderMessages } from '@/lib/chat/olderMessages'
 import { usePinMarks } from '@/lib/chat/pins'
 import { useJump, useReadingPlace } from '@/lib/chat/readingPlace'
 import { useReadMarker } from '@/lib/chat/readMarker'
@@ -16,8 +15,6 @@ import type { Room } from '@/lib/chat/room'
 import { useNow } from '@/lib/core/clock'
 import { useWatched } from '@/lib/core/watched'
 
-/** Closer to the newest message than this, the reader is with it. */
-const NEAR_END = 80
 const MOST_COUNTED = 99
 
 interface MessageListProps {
@@ -25,7 +22,11 @@ interface MessageListProps {
   messages: Messages
   room: Room
   actions: Omit<MessageActions, 'onOpenQuoted'>
-  listRef: RefObject<FlatList<ChatMessage> | null>
+  ref: Ref<MessageListHandle>
+}
+
+export interface MessageListHandle {
+  showNewest: () => void
 }
 
 /** The conversation, the newest message at the bottom. What stands on the screen doesn't move. */
@@ -34,7 +35,7 @@ export function MessageList({
   messages: { rows, hasMore },
   room,
   actions,
-  listRef,
+  ref,
 }: MessageListProps) {
   const { t } = useTranslation('chat')
   const now = useNow()
@@ -43,13 +44,29 @@ export function MessageList({
   const pinned = usePinMarks(conversationId, rows.at(-1)?.id)
   const older = useOlderMessages(conversationId)
 
-  const secondTry = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(secondTry.current), [])
-  const scrollTo = (index: number) =>
-    listRef.current?.scrollToIndex({ index, viewPosition: 0.5, animated: true })
-  const { isJumping, jumpTo, highlightId } = useJump(conversationId, rows, (index) => {
-    if (index > 0) place.setAtEnd(false)
-    scrollTo(index)
+  const list = useRef<FlatList<ChatMessage>>(null)
+  const { shown, openedAt } = place
+  const showInMiddle = (id: number, animated: boolean) => {
+    const index = shown.findIndex((row) => row.id === id)
+    if (index >= 0) list.current?.scrollToIndex({ index, viewPosition: 0.5, animated })
+    else place.openAt(id)
+  }
+  const showOpened = useEffectEvent(() => {
+    if (openedAt !== null) showInMiddle(openedAt, false)
+  })
+  useEffect(() => {
+    const timer = setTimeout(showOpened)
+    return () => clearTimeout(timer)
+  }, [openedAt])
+  const showNewest = () => {
+    if (openedAt !== null) place.openAtEnd()
+    else list.current?.scrollToOffset({ offset: 0, animated: true })
+  }
+  useImperativeHandle(ref, () => ({ showNewest }))
+
+  const { isJumping, jumpTo, highlightId } = useJump(conversationId, rows, (id) => {
+    if (id !== rows[0]?.id) place.leave()
+    showInMiddle(id, true)
   })
 
   const isReading = isWatched && place.isAtEnd && !isJumping
@@ -59,9 +76,11 @@ export function MessageList({
   return (
     <View className="flex-1">
       <FlatList
-        ref={listRef}
+        key={openedAt}
+        ref={list}
         inverted
-        data={rows}
+        data={shown}
+        initialNumToRender={20}
         keyExtractor={({ id }) => String(id)}
         renderItem={({ item }) => (
           <MessageRow
@@ -76,10 +95,12 @@ export function MessageList({
         // At the newest end, Android would hold the old row in place and leave the new one outside.
         maintainVisibleContentPosition={place.isAtEnd ? undefined : HOLD_PLACE}
         scrollEventThrottle={100}
-        onScroll={({ nativeEvent }) => place.setAtEnd(nativeEvent.contentOffset.y < NEAR_END)}
-        onScrollToIndexFailed={({ index, averageItemLength }) => {
-          listRef.current?.scrollToOffset({ offset: averageItemLength * index, animated: true })
-          secondTry.current = setTimeout(() => scrollTo(index), 350)
+        onScroll={({ nativeEvent }) => place.scrolled(nativeEvent.contentOffset.y)}
+        onScrollToIndexFailed={({ index }) => {
+          const { id } = shown[index]!
+          // Just opened there, it only has to be laid out.
+          if (id === openedAt) setTimeout(() => showInMiddle(id, false), 50)
+          else place.openAt(id)
         }}
         onEndReachedThreshold={0.5}
         onEndReached={() => hasMore && !older.isFailed && older.read()}
@@ -99,8 +120,8 @@ export function MessageList({
       {place.unseen > 0 && (
         <Pressable
           accessibilityRole="button"
-          onPress={() => listRef.current?.scrollToOffset({ offset: 0, animated: true })}
-          className="absolute bottom-2 min-h-11 justify-center self-center rounded-full bg-accent px-4 active:opacity-80"
+          onPress={showNewest}
+          className="absolute bottom-2 min-h-11 justify-center self-center rounded-full border-2 border-surface bg-accent px-4 active:opacity-80"
         >
           <Text className="text-sm font-semibold text-white">
             {t('room.newMessages', {

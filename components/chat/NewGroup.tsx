@@ -8,8 +8,7 @@ import { Page } from '@/components/core/Page'
 import { TextField } from '@/components/core/TextField'
 import { MemberPicker } from '@/components/profile/MemberPicker'
 import { GROUP_NAME_MAX, type GroupSettings } from '@/lib/chat/groups'
-import { useCreateGroup } from '@/lib/chat/joining'
-import { useMemberChoice } from '@/lib/chat/memberChoice'
+import { useCreateGroup, useMemberChoice } from '@/lib/chat/inviting'
 
 const AT_FIRST: GroupSettings = { visibility: 'private', joinPolicy: 'approval', description: '' }
 

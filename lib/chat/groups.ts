@@ -1,5 +1,4 @@
 import { useMutation, useQuery, type QueryKey } from '@tanstack/react-query'
-import { Alert } from 'react-native'
 
 import { INBOX_KEY } from '@/lib/chat/inbox'
 import { conversationKey } from '@/lib/chat/room'
@@ -217,48 +216,6 @@ export const useRemoveMember = (id: string) =>
         .throwOnError(),
     touches: [groupKey(id)],
     tell: (error) => showFailure(i18n.t('groups:info.err.remove'), error),
-  })
-
-const memberIdsKey = (id: string) => ['group-member-ids', id] as const
-const toSet = (ids: string[]): ReadonlySet<string> => new Set(ids)
-
-/** Who has a place in the group, invitations included. */
-export const useGroupMemberIds = (id: string) =>
-  useQuery({
-    queryKey: memberIdsKey(id),
-    queryFn: async () => {
-      const { data } = await supabase
-        .from('conversation_members')
-        .select('user_id')
-        .eq('conversation_id', id)
-        .throwOnError()
-      return data.map((member) => member.user_id)
-    },
-    select: toSet,
-  })
-
-/** Invites people, and tells how many of them are new to the group. */
-export const useAddMembers = (id: string) =>
-  useMutation({
-    mutationFn: async (memberIds: string[]) => {
-      const { data } = await supabase
-        .rpc('add_group_members', { p_conversation_id: id, p_member_ids: memberIds })
-        .throwOnError()
-      return data ?? 0
-    },
-    onSuccess: (n) => {
-      void queryClient.invalidateQueries({ queryKey: groupKey(id) })
-      void queryClient.invalidateQueries({ queryKey: memberIdsKey(id) })
-      const result = n > 0 ? i18n.t('groups:add.sentBody', { n }) : i18n.t('groups:add.sentNone')
-      Alert.alert(i18n.t('groups:add.sentTitle'), result)
-    },
-    onError: (error) =>
-      showFailure(i18n.t('groups:add.failedTitle'), error, [
-        [
-          (failure) => /only the owner/i.test(rawErrorMessage(failure)),
-          i18n.t('groups:add.ownerOnly'),
-        ],
-      ]),
   })
 
 // Coming and going --------------------------------------------------------------------------------

@@ -1,16 +1,10 @@
 import { useInfiniteQuery, useMutation, useQuery, type InfiniteData } from '@tanstack/react-query'
 import { useNavigation, useRouter } from 'expo-router'
 
-import {
-  DIRECTORY_KEY,
-  groupKey,
-  isNameRefused,
-  reachPlace,
-  type GroupSettings,
-} from '@/lib/chat/groups'
+import { DIRECTORY_KEY, groupKey, reachPlace } from '@/lib/chat/groups'
 import { INBOX_KEY } from '@/lib/chat/inbox'
 import { showFailure } from '@/lib/core/alerts'
-import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
+import { UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { nextCursor, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
@@ -20,7 +14,7 @@ import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
 /** Opens a group's room after a late answer: only for who still waits for it. */
-function useOpenRoom() {
+export function useOpenRoom() {
   const navigation = useNavigation()
   const router = useRouter()
   return (id: string, method: 'push' | 'replace') => {
@@ -28,7 +22,7 @@ function useOpenRoom() {
   }
 }
 
-const refreshInbox = () => queryClient.invalidateQueries({ queryKey: INBOX_KEY })
+export const refreshInbox = () => queryClient.invalidateQueries({ queryKey: INBOX_KEY })
 
 // The directory -----------------------------------------------------------------------------------
 
@@ -207,42 +201,5 @@ export function useAnswerInvite() {
       )
     },
     onError: (error) => showFailure(i18n.t('groups:invites.failedTitle'), error),
-  })
-}
-
-// Bringing people in ------------------------------------------------------------------------------
-
-interface NewGroup extends GroupSettings {
-  name: string
-  memberIds: string[]
-}
-
-export function useCreateGroup() {
-  const openRoom = useOpenRoom()
-  return useMutation({
-    mutationFn: async ({ name, memberIds, visibility, joinPolicy, description }: NewGroup) => {
-      const { data } = await supabase
-        .rpc('create_group', {
-          p_name: name.trim(),
-          p_member_ids: memberIds,
-          p_visibility: visibility,
-          p_join_policy: joinPolicy,
-          p_description: description.trim() || null,
-        })
-        .throwOnError()
-      return data
-    },
-    onSuccess: (id) => {
-      void refreshInbox()
-      openRoom(id, 'replace')
-    },
-    onError: (error) =>
-      showFailure(i18n.t('groups:new.failedTitle'), error, [
-        [isNameRefused, i18n.t('groups:nameLimit')],
-        [
-          (failure) => rawErrorMessage(failure).includes('太頻繁'),
-          i18n.t('groups:new.rateLimited'),
-        ],
-      ]),
   })
 }

@@ -1,4 +1,4 @@
-import { queryOptions } from '@tanstack/react-query'
+import { queryOptions, useMutation } from '@tanstack/react-query'
 
 import { chatKey, refreshInboxSoon } from '@/lib/chat/inbox'
 import { fetchMessages, type ChatMessage } from '@/lib/chat/messages'
@@ -128,9 +128,56 @@ export const messagesQuery = (conversationId: string) =>
 
 /** Reads again what a conversation may have missed. */
 export async function refreshMessages(conversationId: string): Promise<void> {
-  // A first read on its way would count as this one, but may have been answered before.
+  const again = () => queryClient.invalidateQueries({ queryKey: chatKey(conversationId) })
+  // What is on its way now may have been answered before: a first read would count as this one, and
+  // an older page lies outside of it.
+  const older = olderReads.get(conversationId)
   await queryClient.ensureQueryData(messagesQuery(conversationId)).catch(() => {})
-  await queryClient.invalidateQueries({ queryKey: chatKey(conversationId) })
+  void again()
+  await older?.then(again, () => {})
+}
+
+interface OlderPage {
+  rows: ChatMessage[]
+  hasMore: boolean
+}
+
+async function fetchPageBefore(conversationId: string, before: number): Promise<OlderPage> {
+  const rows = await fetchMessages(conversationId, { before, limit: PAGE_SIZE })
+  return { rows, hasMore: rows.length >= PAGE_SIZE }
+}
+
+/** Everything back to a message that is looked for, and a page before it. */
+async function fetchBackTo(
+  conversationId: string,
+  target: number,
+  before: number,
+): Promise<OlderPage> {
+  const [rows, page] = await Promise.all([
+    fetchMessages(conversationId, { before, from: target, limit: SEARCH_MOST }),
+    fetchPageBefore(conversationId, target),
+  ])
+  const isWhole = rows.length < SEARCH_MOST
+  return isWhole ? { ...page, rows: [...rows, ...page.rows] } : { rows, hasMore: true }
+}
+
+async function addOlder(
+  conversationId: string,
+  before: number,
+  request: Promise<OlderPage>,
+): Promise<void> {
+  let hasMore = false
+  const rows = await reading(
+    conversationId,
+    request.then((page) => {
+      hasMore = page.hasMore
+      return page.rows
+    }),
+  )
+  setList(conversationId, (list) =>
+    // When the list began anew meanwhile, the page doesn't join on.
+    list.rows.at(-1)?.id === before ? { rows: [...list.rows, ...rows], hasMore } : list,
+  )
 }
 
 /** Reads the page before the oldest message, or all the way back to one that is looked for. */
@@ -141,20 +188,23 @@ export function readOlder(conversationId: string, backTo?: number): Promise<void
   const before = list?.rows.at(-1)?.id
   if (!list?.hasMore || before === undefined) return Promise.resolve()
 
-  const limit = backTo === undefined ? PAGE_SIZE : SEARCH_MOST
-  const request = fetchMessages(conversationId, { before, from: backTo, limit })
-  const read = reading(conversationId, request)
-    .then((rows) =>
-      setList(conversationId, (now) =>
-        // When the list began anew meanwhile, the page doesn't join on.
-        now.rows.at(-1)?.id === before
-          ? { rows: [...now.rows, ...rows], hasMore: backTo !== undefined || rows.length >= limit }
-          : now,
-      ),
-    )
-    .finally(() => olderReads.delete(conversationId))
+  const request =
+    backTo === undefined
+      ? fetchPageBefore(conversationId, before)
+      : fetchBackTo(conversationId, backTo, before)
+  const read = addOlder(conversationId, before, request).finally(() =>
+    olderReads.delete(conversationId),
+  )
   olderReads.set(conversationId, read)
   return read
+}
+
+/** Further pages while one reads back; a failed one waits until the reader asks again. */
+export function useOlderMessages(conversationId: string) {
+  const { mutate, isPending, isError } = useMutation({
+    mutationFn: () => readOlder(conversationId),
+  })
+  return { read: () => mutate(), isReading: isPending, isFailed: isError }
 }
 
 /** Reads back to a message; false when it isn't there any more, or too far away. */

@@ -1,5 +1,6 @@
 import type { QueryData } from '@supabase/supabase-js'
 
+import { stamp } from '@/lib/core/clock'
 import type { TablesInsert } from '@/lib/core/database.types'
 import { isDuplicate } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
@@ -54,4 +55,12 @@ export async function insertMessage(message: TablesInsert<'chat_messages'> & { s
   if (!isDuplicate(reply.error)) return reply
   const { sender_id, send_key } = message
   return messages().match({ sender_id, send_key }).single()
+}
+
+/** When a message was written, with no more of the date than today asks for. */
+export function messageTime(at: string, now: number): string {
+  const isSameDay = stamp(at, 'YYYY.MM.DD') === stamp(now, 'YYYY.MM.DD')
+  if (isSameDay) return stamp(at, 'HH:mm')
+  const isSameYear = new Date(at).getFullYear() === new Date(now).getFullYear()
+  return stamp(at, isSameYear ? 'M/D HH:mm' : 'YYYY/M/D HH:mm')
 }

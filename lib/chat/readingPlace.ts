@@ -7,17 +7,48 @@ import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { toast } from '@/lib/core/toast'
 
-/** Whether the reader is at the newest message, and how many came since they left it. */
+/** Closer to the newest message than this, the reader is with it. */
+const NEAR_END = 80
+/** How many newer messages are shown with one that was gone to, and when more are added. */
+const NEWER_SHOWN = 10
+const NEWER_STEP = 30
+const NEWER_AHEAD = 600
+
+/**
+ * Which messages are shown, and where the reader is among them. Going to a message far back would
+ * have to draw all on the way to it: instead, the list begins anew a little below it.
+ */
 export function useReadingPlace(rows: readonly ChatMessage[], uid: string | undefined) {
-  const newestId = rows[0]?.id ?? 0
+  /** The newest message when the reader left it; null while they are with it. */
   const [leftAt, setLeftAt] = useState<number | null>(null)
+  const [opened, setOpened] = useState<{ at: number; newestId: number } | null>(null)
+  const newest = opened ? rows.findIndex(({ id }) => id <= opened.newestId) : 0
+  const leave = () => setLeftAt((left) => left ?? rows[0]?.id ?? 0)
   return {
+    shown: newest > 0 ? rows.slice(newest) : rows,
+    /** The message at which the list began anew. */
+    openedAt: opened?.at ?? null,
     isAtEnd: leftAt === null,
     unseen:
       leftAt === null
         ? 0
         : rows.filter(({ id, sender_id }) => id > leftAt && sender_id !== uid).length,
-    setAtEnd: (isAtEnd: boolean) => setLeftAt((left) => (isAtEnd ? null : (left ?? newestId))),
+    leave,
+    scrolled(offset: number) {
+      if (newest <= 0) return offset < NEAR_END ? setLeftAt(null) : leave()
+      leave()
+      const newestId = rows[Math.max(0, newest - NEWER_STEP)]!.id
+      if (opened && offset < NEWER_AHEAD) setOpened({ ...opened, newestId })
+    },
+    openAt(id: number) {
+      const index = rows.findIndex((row) => row.id === id)
+      setOpened({ at: id, newestId: rows[Math.max(0, index - NEWER_SHOWN)]!.id })
+      leave()
+    },
+    openAtEnd() {
+      setOpened(null)
+      setLeftAt(null)
+    },
   }
 }
 
@@ -38,15 +69,15 @@ function useJumpTarget() {
 export function useJump(
   conversationId: string,
   rows: readonly ChatMessage[],
-  scrollTo: (index: number) => void,
+  goTo: (id: number) => void,
 ) {
   const { target, setTarget } = useJumpTarget()
   const [highlightId, setHighlightId] = useState<number | null>(null)
-  const index = rows.findIndex(({ id }) => id === target)
+  const isThere = rows.some(({ id }) => id === target)
   const isLoaded = rows.length > 0
 
   const arrive = useEffectEvent(() => {
-    scrollTo(index)
+    if (target !== null) goTo(target)
     setHighlightId(target)
     setTarget(null)
   })
@@ -56,14 +87,14 @@ export function useJump(
   })
   useEffect(() => {
     if (target === null || !isLoaded) return
-    if (index >= 0) {
+    if (isThere) {
       const timer = setTimeout(arrive)
       return () => clearTimeout(timer)
     }
     let isOver = false
     findMessage(conversationId, target).then(
-      (isThere) => {
-        if (!isOver && !isThere) giveUp(i18n.t('chat:room.jumpNotFound'), 'info')
+      (isFound) => {
+        if (!isOver && !isFound) giveUp(i18n.t('chat:room.jumpNotFound'), 'info')
       },
       (error: unknown) => {
         if (!isOver) giveUp(userMessage(error), 'error')
@@ -72,7 +103,7 @@ export function useJump(
     return () => {
       isOver = true
     }
-  }, [conversationId, target, index, isLoaded])
+  }, [conversationId, target, isThere, isLoaded])
 
   useEffect(() => {
     if (highlightId === null) return

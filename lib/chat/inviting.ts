@@ -1,0 +1,99 @@
+import { useMutation, useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Alert } from 'react-native'
+
+import { groupKey, isNameRefused, type GroupSettings } from '@/lib/chat/groups'
+import { refreshInbox, useOpenRoom } from '@/lib/chat/joining'
+import { showFailure } from '@/lib/core/alerts'
+import { rawErrorMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { supabase } from '@/lib/core/supabase'
+
+/** Members picked one by one, in the order of the taps. */
+export function useMemberChoice() {
+  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
+  const toggle = (id: string) =>
+    setChosen((ids) => {
+      const others = [...ids].filter((other) => other !== id)
+      return new Set(ids.has(id) ? others : [...others, id])
+    })
+  return { chosen, toggle }
+}
+
+interface NewGroup extends GroupSettings {
+  name: string
+  memberIds: string[]
+}
+
+export function useCreateGroup() {
+  const openRoom = useOpenRoom()
+  return useMutation({
+    mutationFn: async ({ name, memberIds, visibility, joinPolicy, description }: NewGroup) => {
+      const { data } = await supabase
+        .rpc('create_group', {
+          p_name: name.trim(),
+          p_member_ids: memberIds,
+          p_visibility: visibility,
+          p_join_policy: joinPolicy,
+          p_description: description.trim() || null,
+        })
+        .throwOnError()
+      return data
+    },
+    onSuccess: (id) => {
+      void refreshInbox()
+      openRoom(id, 'replace')
+    },
+    onError: (error) =>
+      showFailure(i18n.t('groups:new.failedTitle'), error, [
+        [isNameRefused, i18n.t('groups:nameLimit')],
+        [
+          (failure) => rawErrorMessage(failure).includes('太頻繁'),
+          i18n.t('groups:new.rateLimited'),
+        ],
+      ]),
+  })
+}
+
+const memberIdsKey = (id: string) => ['group-member-ids', id] as const
+const toSet = (ids: string[]): ReadonlySet<string> => new Set(ids)
+
+/** Who has a place in the group, invitations included. */
+export const useGroupMemberIds = (id: string) =>
+  useQuery({
+    queryKey: memberIdsKey(id),
+    queryFn: async () => {
+      const { data } = await supabase
+        .from('conversation_members')
+        .select('user_id')
+        .eq('conversation_id', id)
+        .throwOnError()
+      return data.map((member) => member.user_id)
+    },
+    select: toSet,
+  })
+
+/** Invites people, and tells how many of them are new to the group. */
+export const useAddMembers = (id: string) =>
+  useMutation({
+    mutationFn: async (memberIds: string[]) => {
+      const { data } = await supabase
+        .rpc('add_group_members', { p_conversation_id: id, p_member_ids: memberIds })
+        .throwOnError()
+      return data ?? 0
+    },
+    onSuccess: (n) => {
+      void queryClient.invalidateQueries({ queryKey: groupKey(id) })
+      void queryClient.invalidateQueries({ queryKey: memberIdsKey(id) })
+      const result = n > 0 ? i18n.t('groups:add.sentBody', { n }) : i18n.t('groups:add.sentNone')
+      Alert.alert(i18n.t('groups:add.sentTitle'), result)
+    },
+    onError: (error) =>
+      showFailure(i18n.t('groups:add.failedTitle'), error, [
+        [
+          (failure) => /only the owner/i.test(rawErrorMessage(failure)),
+          i18n.t('groups:add.ownerOnly'),
+        ],
+      ]),
+  })
