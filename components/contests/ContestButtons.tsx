@@ -22,7 +22,8 @@ function buttonColors(c: ContestPalette, variant: Variant, disabled: boolean) {
 
 interface ContestButtonProps {
   label: string
-  onPress: () => void
+  /** Without it, the button only shows what a press on its row does. */
+  onPress?: () => void
   variant?: Variant
   disabled?: boolean
   /** As wide as its container. */
@@ -45,25 +46,18 @@ export function ContestButton({
 }: ContestButtonProps) {
   const { c } = useContestColors()
   const [fill, border, text] = buttonColors(c, variant, disabled)
-  return (
-    <Pressable
-      accessibilityRole="button"
-      accessibilityState={{ disabled }}
-      disabled={disabled}
-      onPress={onPress}
-      hitSlop={small ? 4 : 0}
-      className="active:opacity-80"
-      style={[
-        BUTTON,
-        {
-          minHeight: small ? 36 : 44,
-          alignSelf: wide ? 'stretch' : 'flex-start',
-          backgroundColor: fill,
-          borderColor: border,
-        },
-        style,
-      ]}
-    >
+  const look = [
+    BUTTON,
+    {
+      minHeight: small ? 36 : 44,
+      alignSelf: wide ? 'stretch' : 'flex-start',
+      backgroundColor: fill,
+      borderColor: border,
+    } as const,
+    style,
+  ]
+  const content = (
+    <>
       <Text
         style={{
           flexShrink: 1,
@@ -76,6 +70,20 @@ export function ContestButton({
         {label}
       </Text>
       {leads && <Icon name="arrow-forward" size={14} color={text} />}
+    </>
+  )
+  if (!onPress) return <View style={look}>{content}</View>
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityState={{ disabled }}
+      disabled={disabled}
+      onPress={onPress}
+      hitSlop={small ? 4 : 0}
+      className="active:opacity-80"
+      style={look}
+    >
+      {content}
     </Pressable>
   )
 }

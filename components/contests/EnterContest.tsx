@@ -196,16 +196,7 @@ function PostRow({ post, isCurrent, label, disabled, onPick }: PostRowProps) {
         {isCurrent ? (
           <ContestChip label={t('enter.entryTag')} />
         ) : (
-          // The whole row takes the press.
-          <View aria-hidden pointerEvents="none">
-            <ContestButton
-              small
-              variant="primary"
-              label={label}
-              disabled={disabled}
-              onPress={onPick}
-            />
-          </View>
+          <ContestButton small variant="primary" label={label} disabled={disabled} />
         )}
       </View>
     </>

@@ -28,7 +28,7 @@ export function QuotaCard({ votes, onMine }: QuotaCardProps) {
   return (
     <ContestCard style={{ gap: 12 }}>
       <View style={{ flexDirection: 'row', justifyContent: 'space-between', gap: 12 }}>
-        <View style={{ flexShrink: 1, gap: 2 }}>
+        <View style={{ flex: 1, gap: 2 }}>
           <Text
             accessibilityRole="header"
             style={{ color: c.ink, fontSize: 16, fontWeight: '600' }}

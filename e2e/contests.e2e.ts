@@ -1,0 +1,63 @@
+import { closeBrowser, openApp } from '@/e2e/app'
+import { openAppAs, operator, signIn } from '@/e2e/members'
+
+jest.setTimeout(120_000)
+afterAll(closeBrowser)
+
+/** A post that no other contest has, too old to lead a list. */
+async function publish(author_id: string, caption: string) {
+  const { data: post } = await operator()
+    .from('posts')
+    .insert({ author_id, caption, created_at: '2025-01-01T00:00:00Z' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const image = { storage_path: `${author_id}/entry.jpg`, width: 800, height: 600, sort_order: 0 }
+  await operator()
+    .from('post_images')
+    .insert({ post_id: post.id, ...image })
+    .throwOnError()
+}
+
+test('a member enters a contest, withdraws, and votes in another one', async () => {
+  const xiaoyu = await signIn('xiaoyu')
+  await publish(xiaoyu.user.id, 'At the window')
+  const { page } = await openAppAs(xiaoyu, '/contests')
+  const button = (name: string | RegExp) => page.getByRole('button', { name }).last()
+  const confirm = () => page.getByRole('button', { name: 'OK', exact: true }).click()
+
+  await button('Pick a post to enter').click()
+  await button('Pick a post').click()
+  await button('At the window · Enter this').click()
+  await confirm()
+  await page.getByText('Current entry').waitFor()
+  await page.getByRole('link', { name: 'Withdraw entry' }).click()
+  await confirm()
+  await page.getByText('Current entry').waitFor({ state: 'detached' })
+
+  await page.goto(new URL('/contests', page.url()).href)
+  await page.getByRole('button', { name: 'Night Shift' }).click()
+  await button('View entries and vote').click()
+  await page.getByRole('button', { name: 'Vote for this one' }).first().click()
+  await page.getByRole('button', { name: '✓ Voted · Remove' }).first().waitFor()
+  await page
+    .getByRole('link', { name: /^View my/ })
+    .last()
+    .click()
+  await button('Remove').click()
+  await page.getByText('Vote removed').waitFor()
+  await operator().from('posts').delete().eq('author_id', xiaoyu.user.id).throwOnError()
+})
+
+test('a guest looks at the results and is asked to sign in at the first vote', async () => {
+  const { page } = await openApp('/contests')
+  await page.getByRole('tab', { name: 'Past contests' }).click()
+  await page.getByRole('button', { name: 'First Community Vote' }).click()
+  await page.getByText("This contest's winners").waitFor()
+
+  await page.goto(new URL('/contests', page.url()).href)
+  await page.getByRole('button', { name: 'Night Shift' }).click()
+  await page.getByRole('button', { name: 'View entries and vote' }).click()
+  await page.getByRole('button', { name: 'Vote for this one' }).first().click()
+  await page.getByLabel('Email', { exact: true }).waitFor()
+})
