@@ -77,6 +77,9 @@ test('a batch goes from its draft to the market once, and buyers see how its pri
   await button(page, 'Save changes (1 item)').click()
   await page.getByText('Price: NT$500 → NT$450').waitFor()
   await button(page, 'OK').click()
+  await button(page, 'Your listing · Manage').waitFor()
+  await button(page, 'Back').last().click()
+  await button(page, /^Field kitchen/).waitFor()
 
   const buyer = await openAppAs(await signIn('tetsu'), `/listings/${listed[0]!.id}`)
   await buyer.page.getByText('Edit history (1 edit)').waitFor()

@@ -11,6 +11,7 @@ import { PhotoRow } from '@/components/core/PhotoRow'
 import { PriceField } from '@/components/core/PriceField'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextField } from '@/components/core/TextField'
+import { TextLink } from '@/components/core/TextLink'
 import { ConditionFields } from '@/components/market/ConditionFields'
 import type { CatalogTag } from '@/lib/core/catalogSearch'
 import { SCALES } from '@/lib/core/constants'
@@ -150,14 +151,11 @@ function Identity({ item, prefilled, onPatch, disabled }: ListingItemCardProps) 
           maxLength={NAME_MAX}
           editable={!disabled}
         />
-        <Button
-          variant="ghost"
-          size="sm"
-          icon="search"
+        <TextLink
+          align="start"
           label={t('new.pickFromCatalog')}
           disabled={disabled}
           onPress={() => setIsSearching(true)}
-          className="-ml-4 self-start"
         />
       </View>
       <ChoiceChips<string>

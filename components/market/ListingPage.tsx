@@ -1,11 +1,9 @@
 import { useLocalSearchParams } from 'expo-router'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Text, View } from 'react-native'
+import { Text } from 'react-native'
 
 import { RetryLine } from '@/components/core/lists/ListFooter'
-import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageViewer'
-import { ImageCarousel } from '@/components/core/media/ImageCarousel'
 import { Page } from '@/components/core/Page'
 import type { Notice } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
@@ -15,6 +13,7 @@ import { ListingBar } from '@/components/market/ListingBar'
 import { ListingFacts, ListingHead } from '@/components/market/ListingFacts'
 import { SellerCard } from '@/components/market/SellerCard'
 import { TradeActions } from '@/components/market/TradeActions'
+import { TradePhotos } from '@/components/market/TradePhotos'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { listingShareUrl } from '@/lib/core/constants'
 import { listView } from '@/lib/core/lists/pagedList'
@@ -62,11 +61,10 @@ interface LoadedListingProps {
 }
 
 function LoadedListing({ listing, isStale, refetch }: LoadedListingProps) {
-  const { id, listing_images: photos } = listing
+  const { id } = listing
   const { t } = useTranslation('listing')
   const { memberUid, isGuestReader } = useGuestMode()
   const signInFirst = usePublicAuthAction()
-  const [openPhoto, setOpenPhoto] = useState<number | null>(null)
   const [isReporting, setIsReporting] = useState(false)
   const isOwn = !!memberUid && listing.seller_id === memberUid
   const signIn = () => signInFirst(`/listings/${id}`, () => {})
@@ -109,17 +107,9 @@ function LoadedListing({ listing, isStale, refetch }: LoadedListingProps) {
       }
       bar={<ListingBar listing={listing} isOwn={isOwn} share={share} />}
       onRefresh={refetch}
-      className="gap-5 px-4 pb-4"
     >
-      <View className="-mx-4">
-        {isStale && <RetryLine text={t('detail.loadFailed')} onPress={() => void refetch()} />}
-        <ImageCarousel
-          images={photos}
-          aspectRatio={1}
-          bucket="listing-images"
-          onPressImage={setOpenPhoto}
-        />
-      </View>
+      {isStale && <RetryLine text={t('detail.loadFailed')} onPress={() => void refetch()} />}
+      <TradePhotos photos={listing.listing_images} bucket="listing-images" />
       <ListingHead listing={listing} isOwn={isOwn} />
       <ListingFacts listing={listing} isGuest={isGuestReader} />
       {!!listing.description && (
@@ -144,12 +134,6 @@ function LoadedListing({ listing, isStale, refetch }: LoadedListingProps) {
           </Text>
         )}
       </Text>
-      <FullscreenImageViewer
-        images={photos}
-        bucket="listing-images"
-        initialIndex={openPhoto}
-        onClose={() => setOpenPhoto(null)}
-      />
       <ReportModal
         visible={isReporting}
         targetType="listing"

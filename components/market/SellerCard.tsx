@@ -1,15 +1,11 @@
 import { useTranslation } from 'react-i18next'
-import { Text } from 'react-native'
 
-import { Card } from '@/components/core/Card'
-import { PersonRow } from '@/components/core/PersonRow'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { TraderCard } from '@/components/market/TraderCard'
 import type { ListingRecord } from '@/lib/market/listings'
 
-/** Who sells it; leads to everything that they show. */
+/** Who sells a listing, and how their earlier trades went. */
 export function SellerCard({ listing, isGuest }: { listing: ListingRecord; isGuest: boolean }) {
   const { t } = useTranslation('listing', { keyPrefix: 'detail' })
-  const push = useGuardedPush()
   const { seller_id: id, profiles: seller } = listing
 
   function rating() {
@@ -19,16 +15,12 @@ export function SellerCard({ listing, isGuest }: { listing: ListingRecord; isGue
     return t('seller.rating', { avg, count: seller.rating_count })
   }
   return (
-    <Card className="">
-      <PersonRow
-        id={id}
-        profile={seller}
-        fallback={t('sellerFallback')}
-        subtitle={rating()}
-        size={40}
-        right={<Text className="text-sm font-semibold text-accent">{t('seller.viewShop')}</Text>}
-        onPress={() => push({ pathname: '/user/[id]', params: { id } })}
-      />
-    </Card>
+    <TraderCard
+      id={id}
+      profile={seller}
+      fallback={t('sellerFallback')}
+      subtitle={rating()}
+      action={t('seller.viewShop')}
+    />
   )
 }
