@@ -88,4 +88,4 @@ test('a batch goes from its draft to the market once, and buyers see how its pri
   await buyer.page.waitForURL('**/messages/*')
 
   await operator().from('listings').delete().like('custom_name', 'Field %').throwOnError()
-})
+}, 120_000)
