@@ -26,6 +26,7 @@ import { confirmAction } from '@/lib/core/alerts'
 import { goBackOrHome } from '@/lib/core/goBackOrHome'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { fetchNextPageOnce, listEnd, listView } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session'
 import { useInsets } from '@/lib/core/theme'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
@@ -38,7 +39,7 @@ export function ContestEntries() {
   return (
     <ContestScreen title={t('entries.title')}>
       {query.data ? (
-        <Entries contest={query.data} />
+        <Entries contest={query.data} onRefresh={query.refetch} />
       ) : (
         <Unread query={query} failed={t('entries.loadFailed')} notFound={t('detail.notFound')} />
       )}
@@ -46,7 +47,12 @@ export function ContestEntries() {
   )
 }
 
-function Entries({ contest }: { contest: ContestDetailRecord }) {
+interface EntriesProps {
+  contest: ContestDetailRecord
+  onRefresh: () => Promise<unknown>
+}
+
+function Entries({ contest, onRefresh }: EntriesProps) {
   const { t } = useTranslation('contest')
   const { id, phase } = contest
   const params = useLocalSearchParams<{ changeFrom?: string }>()
@@ -59,9 +65,9 @@ function Entries({ contest }: { contest: ContestDetailRecord }) {
   const tileWidth = useTileWidth()
 
   const [shuffledAt, setShuffledAt] = useState(() => Date.now())
-  const entries = useInfiniteQuery(
-    contestEntriesQuery({ contestId: id, isGuest: !isMemberReady, shuffledAt }),
-  )
+  const shuffle = (at: number) =>
+    contestEntriesQuery({ contestId: id, isGuest: !isMemberReady, shuffledAt: at })
+  const entries = useInfiniteQuery(shuffle(shuffledAt))
   const isVoting = phase === 'voting'
   const ownVotes = useQuery({ ...myVotesQuery(id), enabled: isMemberReady && isVoting })
   const voting = useVoting(id)
@@ -87,9 +93,17 @@ function Entries({ contest }: { contest: ContestDetailRecord }) {
     const voteId = voteOn.get(entryId)
     voting.mutate(voteId ? { kind: 'withdraw', voteId, entryId } : { kind: 'cast', entryId })
   }
-  const refresh = async () => {
-    setShuffledAt(Date.now())
-    if (isVoting && isMemberReady) await ownVotes.refetch()
+  const refresh = () => {
+    const now = Date.now()
+    return Promise.all([
+      // The grid stays until the new order has come, and if it doesn't.
+      queryClient.fetchInfiniteQuery(shuffle(now)).then(
+        () => setShuffledAt(now),
+        () => {},
+      ),
+      onRefresh(),
+      isVoting && isMemberReady && ownVotes.refetch(),
+    ])
   }
 
   const view = listView(entries)

@@ -75,6 +75,7 @@ export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
       <CloseTimePicker
         visible={open === 'reopen'}
         title={t('manage.reopenPickerTitle')}
+        busy={reopen.isPending}
         onClose={() => setOpen(null)}
         onConfirm={(closeAt) => reopen.mutate(closeAt, { onSuccess: () => setOpen(null) })}
       />

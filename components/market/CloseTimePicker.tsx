@@ -22,6 +22,8 @@ interface CloseTimePickerProps {
   /** Where it starts, if that is still to come. */
   initial?: Date | null
   title?: string
+  /** While what was confirmed is on its way. */
+  busy?: boolean
   onClose: () => void
   /** With a moment to come; the owner then closes the sheet. */
   onConfirm: (date: Date) => void
@@ -44,9 +46,10 @@ const twoDigits = (value: number) => String(value).padStart(2, '0')
 /** Mounted at each opening. */
 function Picker({
   initial,
+  busy = false,
   onClose,
   onConfirm,
-}: Pick<CloseTimePickerProps, 'initial' | 'onClose' | 'onConfirm'>) {
+}: Pick<CloseTimePickerProps, 'initial' | 'busy' | 'onClose' | 'onConfirm'>) {
   const { t } = useTranslation(['groupbuy', 'common'])
   const now = useNow()
   // Should midnight pass meanwhile, the chosen day stays.
@@ -116,6 +119,7 @@ function Picker({
         />
         <Button
           label={t('common:action.confirm')}
+          loading={busy}
           disabled={!isToCome}
           onPress={() => onConfirm(moment)}
           className="flex-1"

@@ -7,6 +7,7 @@ import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Page } from '@/components/core/Page'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
+import { GroupOrdersPane } from '@/components/group-orders/GroupOrdersPane'
 import { AuctionsPane } from '@/components/market/AuctionsPane'
 import { ListingsPane } from '@/components/market/ListingsPane'
 import type { MarketPaneProps } from '@/components/market/MarketFilter'
@@ -17,8 +18,8 @@ import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 const PANES = {
   auctions: AuctionsPane,
   listings: ListingsPane,
-  group_orders: null,
-} as const satisfies Record<string, ComponentType<MarketPaneProps> | null>
+  group_orders: GroupOrdersPane,
+} as const satisfies Record<string, ComponentType<MarketPaneProps>>
 type Tab = keyof typeof PANES
 const TABS = Object.keys(PANES) as Tab[]
 
@@ -58,7 +59,7 @@ export function MarketBrowse() {
             action={<Button label={t('guest.signIn')} onPress={() => signInFor(active)} />}
           />
         ) : (
-          Pane && <Pane {...{ search, onSearch, cat, onCat, scale, onScale }} />
+          <Pane {...{ search, onSearch, cat, onCat, scale, onScale }} />
         )}
       </View>
     </Page>

@@ -14,23 +14,35 @@ interface TradeRowProps extends PropsWithChildren {
   title: string
   /** Beside the title. */
   tag?: string | false | null
+  /** Above the title; it sets the card apart from the others. */
+  highlight?: string | false
   onPress?: () => void
   /** Below the row and pressed by itself: buttons. */
   footer?: ReactNode
 }
 
 /** Anything that is traded, as a card of a list. */
-export function TradeRow({ bucket, path, title, tag, onPress, footer, children }: TradeRowProps) {
+export function TradeRow({
+  bucket,
+  path,
+  title,
+  tag,
+  highlight,
+  onPress,
+  footer,
+  children,
+}: TradeRowProps) {
   return (
     <Card className="">
       <Pressable
         accessibilityRole={onPress && 'button'}
         disabled={!onPress}
         onPress={onPress}
-        className="flex-row items-center gap-3 p-3 active:opacity-70"
+        className={`flex-row items-center gap-3 p-3 active:opacity-70 ${highlight ? 'bg-accent/10' : ''}`}
       >
         <StoredPhoto bucket={bucket} path={path} size={64} />
         <View className="min-w-0 flex-1 gap-0.5">
+          {!!highlight && <Text className="text-xs font-semibold text-accent">{highlight}</Text>}
           <View className="flex-row items-center gap-2">
             <Text numberOfLines={1} className="shrink text-base font-semibold text-ink">
               {title}

@@ -1,4 +1,4 @@
-import { infiniteQueryOptions, keepPreviousData, useMutation } from '@tanstack/react-query'
+import { infiniteQueryOptions, useMutation } from '@tanstack/react-query'
 import { Alert } from 'react-native'
 
 import { callContest, contestErrorMessage } from '@/lib/contests/calls'
@@ -131,7 +131,6 @@ export const contestEntriesQuery = ({ contestId, isGuest, shuffledAt }: EntriesR
     select: ({ pages }) => pages.flatMap((page) => page.items),
     staleTime: Infinity,
     gcTime: 60_000,
-    placeholderData: keepPreviousData,
   })
 
 type EntryAction =

@@ -4,10 +4,12 @@ import { Alert } from 'react-native'
 
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { serverNow } from '@/lib/core/clock'
+import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
+import { isDefiniteRefusal } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import {
@@ -32,15 +34,13 @@ export interface OwnJoin {
 async function fetchOwnJoin(
   orderId: string,
   uid: string,
-  signal: AbortSignal,
+  signal?: AbortSignal,
 ): Promise<OwnJoin | null> {
-  const { data } = await supabase
+  const row = supabase
     .from('group_order_joins')
     .select('qty, note, group_order_join_items(item_id, qty)')
     .match({ group_order_id: orderId, joiner_id: uid })
-    .abortSignal(signal)
-    .maybeSingle()
-    .throwOnError()
+  const { data } = await (signal ? row.abortSignal(signal) : row).maybeSingle().throwOnError()
   return (
     data && {
       qty: data.qty,
@@ -92,22 +92,38 @@ interface JoinRequest {
   note: string
 }
 
+/** Sends a join, and looks whether it arrived when nobody answered. */
+export async function sendJoin(
+  orderId: string,
+  uid: string,
+  items: { item_id: string; qty: number }[],
+  note: string,
+): Promise<void> {
+  const { error, status } = await supabase.rpc('join_group_order', {
+    p_order: orderId,
+    p_items: items,
+    p_note: note || null,
+  })
+  if (!error) return
+  if (isDefiniteRefusal(error, status)) throw error
+  const stored = await fetchOwnJoin(orderId, uid).catch(() => null)
+  const isStored =
+    stored?.note === note &&
+    Object.keys(stored.quantities).length === items.length &&
+    items.every(({ item_id, qty }) => stored.quantities[item_id] === qty)
+  if (!isStored) throw error
+}
+
 /** Joins an order, or replaces the member's join as a whole. */
 export function useJoinOrder(order: Pick<GroupOrderRecord, 'id' | 'group_order_items'>) {
   const { memberUid } = useGuestMode()
   return useMutation({
     mutationFn: async ({ quantities, note }: JoinRequest) => {
-      requireMember(memberUid)
+      const uid = requireMember(memberUid)
       const items = order.group_order_items
         .map(({ id }) => ({ item_id: id, qty: quantities[id] ?? 0 }))
         .filter(({ qty }) => qty > 0)
-      await supabase
-        .rpc('join_group_order', {
-          p_order: order.id,
-          p_items: items,
-          p_note: note.trim() || null,
-        })
-        .throwOnError()
+      await sendJoin(order.id, uid, items, note.trim())
     },
     onSuccess: () =>
       Alert.alert(
@@ -119,6 +135,12 @@ export function useJoinOrder(order: Pick<GroupOrderRecord, 'id' | 'group_order_i
     onSettled: () => refreshJoin(order.id, memberUid),
   })
 }
+
+const tellTooLate = () =>
+  Alert.alert(
+    i18n.t('groupbuy:detail.cancel.blockedTitle'),
+    i18n.t('groupbuy:detail.cancel.blockedMessage'),
+  )
 
 /** Gives the member's join up, after asking. */
 export function useCancelJoin(order: Pick<GroupOrderRecord, 'id' | 'status' | 'close_at'>) {
@@ -133,18 +155,15 @@ export function useCancelJoin(order: Pick<GroupOrderRecord, 'id' | 'status' | 'c
         .match({ group_order_id: order.id, joiner_id: uid })
         .throwOnError()
     },
-    onError: (error) => showFailure(i18n.t('groupbuy:detail.cancel.failTitle'), error),
+    onError: (error) => {
+      if (rawErrorMessage(error).includes('GOJ_CANCEL_BLOCKED')) tellTooLate()
+      else showFailure(i18n.t('groupbuy:detail.cancel.failTitle'), error)
+    },
     onSettled: () => refreshJoin(order.id, memberUid),
   })
 
   const ask = (onCancelled: () => void) => {
-    if (!isEffectivelyOpen(order, serverNow())) {
-      Alert.alert(
-        i18n.t('groupbuy:detail.cancel.blockedTitle'),
-        i18n.t('groupbuy:detail.cancel.blockedMessage'),
-      )
-      return
-    }
+    if (!isEffectivelyOpen(order, serverNow())) return tellTooLate()
     confirmAction({
       title: i18n.t('groupbuy:detail.cancel.action'),
       message: i18n.t('groupbuy:detail.cancel.confirmMessage'),

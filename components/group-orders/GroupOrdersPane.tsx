@@ -1,0 +1,84 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { EmptyState } from '@/components/core/EmptyState'
+import { PagedList } from '@/components/core/lists/PagedList'
+import { Tag } from '@/components/core/Tag'
+import { MarketFilter, type MarketPaneProps } from '@/components/market/MarketFilter'
+import { TradeRow } from '@/components/market/TradeRow'
+import { useNow } from '@/lib/core/clock'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { refreshFromTop } from '@/lib/core/lists/pagedList'
+import { useLiveText } from '@/lib/core/liveText'
+import { ntd } from '@/lib/core/money'
+import { scaleLabel } from '@/lib/core/optionLabels'
+import { useFeaturedOrders, useOpenOrders, type OpenOrder } from '@/lib/group-orders/browse'
+import { browseCountdown, useSearchTerm } from '@/lib/market/browse'
+
+/** The group orders that take joins; for members. */
+export function GroupOrdersPane(filter: MarketPaneProps) {
+  const { t } = useTranslation('market')
+  const search = { term: useSearchTerm(filter.search), cat: filter.cat, scale: filter.scale }
+  const { query, queryKey } = useOpenOrders(search)
+  const featured = useFeaturedOrders(search)
+  // Alone, they would hide that the others can't be read.
+  const promoted = query.data ? featured.orders : []
+  const promotedIds = new Set(promoted.map(({ id }) => id))
+  return (
+    <PagedList
+      query={query}
+      rows={[...promoted, ...(query.data ?? []).filter(({ id }) => !promotedIds.has(id))]}
+      header={<MarketFilter {...filter} placeholder={t('groupOrdersPane.placeholder')} />}
+      renderItem={({ item }) => <OrderRow order={item} isFeatured={promotedIds.has(item.id)} />}
+      empty={<EmptyState title={t('groupOrdersPane.emptyTitle')} hint={t('browse.emptyHint')} />}
+      failed={{ title: t('browse.loadFailedTitle'), hint: t('browse.loadFailedHint') }}
+      retryMore={t('browse.retryMore')}
+      onRefresh={() =>
+        Promise.all([refreshFromTop(queryKey), search.term ? null : featured.refetch()])
+      }
+    />
+  )
+}
+
+function OrderRow({ order, isFeatured }: { order: OpenOrder; isFeatured: boolean }) {
+  const { t } = useTranslation('market')
+  const push = useGuardedPush()
+  const now = useNow()
+  const countdown = useLiveText(browseCountdown)
+  const scaleName = useLiveText(scaleLabel)
+  const { id, scale, group_order_images: images } = order
+  // Null once the account is gone, whatever the generated type says.
+  const organizer = order.profiles as OpenOrder['profiles'] | null
+  const name = organizer?.display_name || organizer?.username
+  return (
+    <TradeRow
+      bucket="group-order-images"
+      // Rather an item than the overview.
+      path={(images.find((image) => image.item_id) ?? images[0])?.storage_path}
+      title={order.title}
+      highlight={isFeatured && t('groupOrdersPane.featured')}
+      onPress={() => push({ pathname: '/group-orders/[id]', params: { id } })}
+    >
+      <Text className="text-base text-ink font-display-medium">
+        {t('browse.priceFrom', { price: ntd(order.unit_price) })}
+      </Text>
+      <View className="flex-row gap-2">
+        <Text numberOfLines={1} className="shrink text-sm text-muted">
+          {t('groupOrdersPane.meta', {
+            count: order.joiner_count,
+            countdown: countdown(order.close_at, now, 'Closed'),
+          })}
+        </Text>
+        {!!scale && <Text className="text-sm text-muted">{scaleName(scale)}</Text>}
+      </View>
+      {!!name && (
+        <View className="flex-row flex-wrap items-center gap-x-2 gap-y-1">
+          <Text numberOfLines={1} className="shrink text-sm text-muted">
+            {t('groupOrdersPane.organizer', { name })}
+          </Text>
+          {organizer?.founding_host && <Tag label={t('groupOrdersPane.foundingHost')} />}
+        </View>
+      )}
+    </TradeRow>
+  )
+}

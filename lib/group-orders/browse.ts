@@ -1,0 +1,96 @@
+import type { QueryData } from '@supabase/supabase-js'
+import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
+
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { isMissingColumnError } from '@/lib/core/missingSchema'
+import { filterPattern } from '@/lib/core/searchPattern'
+import { supabase } from '@/lib/core/supabase'
+import type { MarketSearch } from '@/lib/market/browse'
+
+const PAGE_SIZE = 50
+const FEATURED_MAX = 5
+
+const ORDER = `
+  id, title, unit_price, scale, close_at, joiner_count,
+  profiles!group_orders_organizer_id_fkey(username, display_name, founding_host),
+  group_order_images(storage_path, sort_order, item_id)
+` as const
+const CATEGORY = 'group_order_items!inner(catalog_items!inner(category))'
+const ORDER_OF_KNOWN = ORDER.replace('_fkey(', '_fkey!inner(') as typeof ORDER
+
+type Filter = Omit<MarketSearch, 'term'>
+
+/** The orders that take joins now. */
+function openOrders({ cat, scale }: Filter, columns = ORDER) {
+  let query = supabase
+    .from('group_orders')
+    // One type for all: the inner join only adds a column to filter by.
+    .select((cat ? `${columns}, ${CATEGORY}` : columns) as typeof ORDER)
+    .eq('status', 'open')
+    // The backend's own clock.
+    .gt('close_at', 'now')
+    .order('sort_order', { referencedTable: 'group_order_images' })
+  if (cat) query = query.eq('group_order_items.catalog_items.category', cat)
+  if (scale) query = query.eq('scale', scale)
+  return query
+}
+export type OpenOrder = QueryData<ReturnType<typeof openOrders>>[number]
+
+/** The open orders that a search finds, the next to close first. */
+export function useOpenOrders(search: MarketSearch) {
+  const { term, cat, scale } = search
+  const queryKey = ['browse-group-orders', term, cat, scale]
+  const query = useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
+    queryKey,
+    queryFn: async ({ pageParam, signal }) => {
+      let page = openOrders(search).order('close_at').order('id').limit(PAGE_SIZE)
+      if (term) page = page.ilike('title', filterPattern(term))
+      if (pageParam) page = page.or(rowsAfter(pageParam, 'close_at', 'id', 'gt'))
+      const { data } = await page.abortSignal(signal).throwOnError()
+      return data
+    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'close_at', 'id'),
+    select: ({ pages }) => pages.flat(),
+  })
+  return { query, queryKey }
+}
+
+/** The promoted orders, then those of founding organizers; none twice. */
+export async function fetchFeaturedOrders(
+  filter: Filter,
+  signal: AbortSignal,
+): Promise<OpenOrder[]> {
+  const replies = await Promise.all([
+    openOrders(filter)
+      .gt('featured_until', 'now')
+      .order('featured_weight', { ascending: false })
+      .order('featured_until')
+      .order('id', { ascending: false })
+      .limit(FEATURED_MAX)
+      .abortSignal(signal),
+    openOrders(filter, ORDER_OF_KNOWN)
+      .eq('profiles.founding_host', true)
+      .order('close_at')
+      .order('id', { ascending: false })
+      .abortSignal(signal),
+  ])
+  const failed = replies.find(({ error }) => error)?.error
+  if (isMissingColumnError(failed)) return []
+  if (failed) throw failed
+  const orders = replies.flatMap(({ data }) => data ?? [])
+  return [...new Map(orders.map((order) => [order.id, order])).values()]
+}
+
+/** What stands above the others while nobody searches for words. */
+export function useFeaturedOrders({ term, cat, scale }: MarketSearch) {
+  const query = useQuery({
+    queryKey: ['browse-group-orders-featured', cat, scale],
+    queryFn: ({ signal }) => fetchFeaturedOrders({ cat, scale }, signal),
+    enabled: !term,
+    staleTime: 300_000,
+  })
+  return { orders: (!term && query.data) || [], refetch: query.refetch }
+}
