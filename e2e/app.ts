@@ -5,6 +5,9 @@ import { findBrowser } from '../dev/browser.mjs'
 export const PHONE = { width: 390, height: 844 }
 export const TABLET = { width: 1024, height: 768 }
 
+/** The read of what the platform has to say; a test that wants to see it takes the route away. */
+export const ANNOUNCEMENT = '**/rpc/get_active_announcement'
+
 const appUrl = () => process.env.APP_URL!
 const backendUrl = () => process.env.BACKEND_URL!
 
@@ -26,8 +29,10 @@ export async function openApp(
     timezoneId: 'Asia/Taipei',
     ...options,
   })
-  // Badges that members earn meanwhile would be celebrated over what the test looks at.
+  // Badges that members earn meanwhile would be celebrated over what the test looks at, and what the
+  // platform has to say comes over it too.
   await context.route(/user_badges\?.*seen=eq\.false/, (route) => route.fulfill({ json: [] }))
+  await context.route(ANNOUNCEMENT, (route) => route.fulfill({ json: null }))
   const page = await context.newPage()
   await page.goto(new URL(path, appUrl()).href)
   return { page, context }

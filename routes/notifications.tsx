@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function Notifications() {
-  return <ComingScreen title="notifications:title" />
-}
+export { Notifications as default } from '@/components/account/Notifications'

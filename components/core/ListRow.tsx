@@ -17,6 +17,8 @@ interface ListRowProps extends PropsWithChildren {
   onPress?: () => void
   /** For rows that are ticked: whether this one is. */
   checked?: boolean
+  /** One choice among several, rather than one to tick. */
+  radio?: boolean
   destructive?: boolean
   disabled?: boolean
   /** Draws a line under the row; leave it out for the last one. */
@@ -33,6 +35,7 @@ export function ListRow({
   right,
   onPress,
   checked,
+  radio = false,
   destructive = false,
   disabled = false,
   divider = false,
@@ -66,7 +69,7 @@ export function ListRow({
   if (!onPress) return <View className={row}>{content}</View>
   return (
     <Pressable
-      accessibilityRole={checked === undefined ? 'button' : 'checkbox'}
+      accessibilityRole={radio ? 'radio' : checked === undefined ? 'button' : 'checkbox'}
       accessibilityLabel={subtitle ? `${title}, ${subtitle}` : title}
       accessibilityState={{ checked, disabled }}
       disabled={disabled}

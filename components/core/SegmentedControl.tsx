@@ -1,7 +1,12 @@
 import { Pressable, Text, View } from 'react-native'
 
 interface SegmentedControlProps<Value extends string> {
-  options: readonly { value: Value; label: string }[]
+  options: readonly {
+    value: Value
+    label: string
+    /** How much is new there. */
+    badge?: string
+  }[]
   value: Value
   onChange: (value: Value) => void
   className?: string
@@ -27,13 +32,18 @@ export function SegmentedControl<Value extends string>({
             accessibilityRole="tab"
             accessibilityState={{ selected }}
             onPress={() => onChange(option.value)}
-            className={`min-h-11 flex-1 items-center justify-center rounded-xl px-2 py-1.5 active:opacity-70 ${selected ? 'bg-accent' : ''}`}
+            className={`min-h-11 flex-1 flex-row items-center justify-center gap-2 rounded-xl px-2 py-1.5 active:opacity-70 ${selected ? 'bg-accent' : ''}`}
           >
             <Text
-              className={`text-center text-sm font-semibold ${selected ? 'text-white' : 'text-muted'}`}
+              className={`shrink text-center text-sm font-semibold ${selected ? 'text-white' : 'text-muted'}`}
             >
               {option.label}
             </Text>
+            {option.badge && (
+              <View className={`rounded-full px-2 ${selected ? 'bg-white/25' : 'bg-accent'}`}>
+                <Text className="text-2xs font-bold text-white">{option.badge}</Text>
+              </View>
+            )}
           </Pressable>
         )
       })}

@@ -4,14 +4,11 @@ import { View } from 'react-native'
 import { BrandMark } from '@/components/core/BrandMark'
 import { BrandWordmark } from '@/components/core/BrandWordmark'
 import { IconButton } from '@/components/core/IconButton'
+import { useUnreadNotificationCount } from '@/lib/account/notifications'
 import { useThemeColors } from '@/lib/core/theme'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
-import {
-  hasUnreadConversation,
-  useUnreadConversations,
-  useUnreadNotificationCount,
-} from '@/lib/shell/unreadCounts'
+import { hasUnreadConversation, useUnreadConversations } from '@/lib/shell/unreadCounts'
 
 /** The brand, and the ways to messages and notifications. */
 export function FeedHeader() {

@@ -3,6 +3,7 @@ import { useFonts } from 'expo-font'
 import { useEffect } from 'react'
 import { View } from 'react-native'
 
+import { AnnouncementGate } from '@/components/account/AnnouncementGate'
 import { CelebrationHost } from '@/components/compose/CelebrationHost'
 import { AlertSheetHost } from '@/components/shell/AlertSheetHost'
 import { Spinner } from '@/components/core/Spinner'
@@ -53,7 +54,7 @@ export function AppRoot() {
       </OfflineBanner>
       {/* What comes up over any screen. Code is loaded where it is first used (metro.config.js), so a
           host that draws its widget only while there is something to show costs the start nothing. */}
-      {/* Announcements that must be read. */}
+      <AnnouncementGate />
       <ToastHost />
       <AlertSheetHost />
       <PublicAuthDialog />

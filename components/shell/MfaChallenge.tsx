@@ -9,7 +9,7 @@ import { enterAppSafely, hasSession, passSecondFactor } from '@/lib/shell/second
 import { useSigningOut } from '@/lib/shell/signingOut'
 
 import { AuthForm, AuthHeading } from '@/components/shell/AuthPage'
-import { CodeField } from '@/components/shell/CodeField'
+import { CodeField } from '@/components/core/CodeField'
 import { TextLink } from '@/components/core/TextLink'
 
 /** Asks a member with an authenticator for its code before any page opens. */

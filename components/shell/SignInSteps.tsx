@@ -6,7 +6,7 @@ import { TextField } from '@/components/core/TextField'
 import { DISCORD_LOGIN_ENABLED } from '@/lib/core/constants'
 import type { OAuthProvider } from '@/lib/shell/oauth'
 
-import { CodeField } from '@/components/shell/CodeField'
+import { CodeField } from '@/components/core/CodeField'
 import { GoogleButton } from '@/components/shell/GoogleButton'
 import { TextLink } from '@/components/core/TextLink'
 

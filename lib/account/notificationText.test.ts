@@ -1,5 +1,5 @@
 import { i18n } from '@/lib/core/i18n'
-import { NOTIFICATION_TYPES } from '@/lib/shell/notificationRoutes'
+import { NOTIFICATION_TYPES } from '@/lib/account/notificationRoutes'
 
 import { notificationText } from '@/lib/account/notificationText'
 

@@ -39,7 +39,8 @@ function isReady(state: SessionState, kind: AuthOperationKind): boolean {
   )
 }
 
-function pinnedClient(issued: Session, isCurrent: () => boolean): SupabaseClient<Database> {
+/** A client for one sign-in, which sends nothing once that is over. */
+export function pinnedClient(issued: Session, isCurrent: () => boolean): SupabaseClient<Database> {
   return createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {
     auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false },
     // A token refreshed within the same sign-in serves the requests that follow.

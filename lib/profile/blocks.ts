@@ -1,8 +1,9 @@
-import { useMutation, useQuery } from '@tanstack/react-query'
+import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 import { Alert } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
@@ -44,19 +45,60 @@ async function writeBlock(uid: string, { userId, blocked }: Block): Promise<void
   if (error && !(blocked && isDuplicate(error))) throw error
 }
 
+function showBlocked(userId: string, blocked: boolean): void {
+  queryClient.setQueryData(blockedKey(userId), blocked)
+  void queryClient.invalidateQueries({ queryKey: ['block-list'] })
+  void invalidatePostLists()
+}
+
 /** Blocks and unblocks members, and tells what came of it. */
 export function useBlocking() {
   const { memberUid } = useGuestMode()
   return useMutation({
     mutationFn: async (block: Block) => writeBlock(requireMember(memberUid), block),
     onSuccess: (_, { userId, blocked }) => {
-      queryClient.setQueryData(blockedKey(userId), blocked)
-      void queryClient.invalidateQueries({ queryKey: ['block-list'] })
-      void invalidatePostLists()
+      showBlocked(userId, blocked)
       if (blocked)
         Alert.alert(i18n.t('profile:social.blocked'), i18n.t('profile:social.blockedBody'))
       else Alert.alert(i18n.t('profile:social.unblocked'))
     },
     onError: (error) => showFailure(i18n.t('profile:err.actionFailed'), error),
   })
+}
+
+const PAGE_SIZE = 50
+
+async function fetchBlocks(uid: string, cursor: Cursor | null, signal: AbortSignal) {
+  let page = supabase
+    .from('blocked_users')
+    .select(
+      'blocked_id, created_at, profiles!blocked_users_blocked_id_fkey(username, display_name, avatar_url)',
+    )
+    .eq('blocker_id', uid)
+    .order('created_at', { ascending: false })
+    .order('blocked_id', { ascending: false })
+    .limit(PAGE_SIZE)
+  if (cursor) page = page.or(rowsAfter(cursor, 'created_at', 'blocked_id', 'lt'))
+  const { data } = await page.abortSignal(signal).throwOnError()
+  return data
+}
+
+/** Whom the member blocks, and the way to take it back. */
+export function useBlockList() {
+  const { memberUid } = useGuestMode()
+  const query = useInfiniteQuery({
+    queryKey: ['block-list', memberUid],
+    queryFn: ({ pageParam, signal }) => fetchBlocks(memberUid!, pageParam, signal),
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'blocked_id'),
+    select: ({ pages }) => pages.flat(),
+    enabled: !!memberUid,
+  })
+  const unblocking = useMutation({
+    mutationFn: (userId: string) =>
+      writeBlock(requireMember(memberUid), { userId, blocked: false }),
+    onSuccess: (_, userId) => showBlocked(userId, false),
+    onError: (error) => showFailure(i18n.t('settings:blocks.unblockFailed'), error),
+  })
+  return { query, unblock: unblocking.mutate, isUnblocking: unblocking.isPending }
 }

@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import { useGuestMode } from '@/lib/core/session'
 
-import { notificationRoute, notificationsFallbackRoute } from '@/lib/shell/notificationRoutes'
+import { notificationRoute, notificationsFallbackRoute } from '@/lib/account/notificationRoutes'
 
 type Shown = Pick<Notifications.Notification, 'request'>
 

@@ -12,7 +12,6 @@ export type UnreadConversations =
 /** Marking messages read invalidates the whole family, `['has-unread']`. */
 export const unreadConversationsKey = (uid: string | undefined) =>
   ['has-unread', uid, 'count'] as const
-export const notifUnreadKey = (uid: string | undefined) => ['notif-unread', uid] as const
 
 export async function fetchUnreadConversations(client = supabase): Promise<UnreadConversations> {
   const { data, error } = await client.rpc('get_unread_conversation_count')
@@ -33,25 +32,6 @@ export function useUnreadConversations() {
   return useQuery({
     queryKey: unreadConversationsKey(memberUid),
     queryFn: () => fetchUnreadConversations(),
-    enabled: !!memberUid,
-  })
-}
-
-async function countUnreadNotifications(uid: string): Promise<number> {
-  const { count } = await supabase
-    .from('notifications')
-    .select('*', { count: 'exact', head: true })
-    .eq('user_id', uid)
-    .eq('is_read', false)
-    .throwOnError()
-  return count ?? 0
-}
-
-export function useUnreadNotificationCount() {
-  const { memberUid } = useGuestMode()
-  return useQuery({
-    queryKey: notifUnreadKey(memberUid),
-    queryFn: () => countUnreadNotifications(memberUid ?? ''),
     enabled: !!memberUid,
   })
 }

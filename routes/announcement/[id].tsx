@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function AnnouncementDetail() {
-  return <ComingScreen title="announcement:title" />
-}
+export { AnnouncementDetail as default } from '@/components/account/AnnouncementDetail'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function NewAppeal() {
-  return <ComingScreen title="appeal:title" />
-}
+export { NewAppeal as default } from '@/components/account/NewAppeal'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function NotificationSettings() {
-  return <ComingScreen title="settings:notificationSettings.title" />
-}
+export { NotificationSettings as default } from '@/components/account/NotificationSettings'

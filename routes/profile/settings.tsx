@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function SystemSettings() {
-  return <ComingScreen title="settings:title" />
-}
+export { SystemSettings as default } from '@/components/account/SystemSettings'

@@ -1,5 +1,1 @@
-import { ComingScreen } from '@/components/shell/ComingScreen'
-
-export default function TwoFactor() {
-  return <ComingScreen title="auth:twoFactor.title" />
-}
+export { TwoFactor as default } from '@/components/account/TwoFactor'

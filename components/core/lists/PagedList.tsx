@@ -19,6 +19,8 @@ interface PagedListProps<Item> extends Omit<PagedRows<Item>, 'query' | 'rows'> {
   columns?: number
   /** Rows from edge to edge instead of cards with room around them. */
   flush?: boolean
+  /** Pages above the reader go while others come below: the row in view stays where it is. */
+  holdsPlace?: boolean
 }
 
 /** The edges of a page, less the room that each card has around itself. */
@@ -33,6 +35,7 @@ export function PagedList<Item>({
   keyOf = idOf,
   columns = 1,
   flush = false,
+  holdsPlace = false,
   ...paged
 }: PagedListProps<Item>) {
   const { bottom } = useInsets()
@@ -41,6 +44,7 @@ export function PagedList<Item>({
   return (
     <FlashList
       {...list}
+      maintainVisibleContentPosition={{ disabled: !holdsPlace }}
       ref={ref}
       renderItem={
         flush ? renderItem : (row) => <View className="px-1.5 pb-3">{renderItem(row)}</View>

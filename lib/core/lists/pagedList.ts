@@ -1,5 +1,6 @@
 import type {
   FetchInfiniteQueryOptions,
+  InfiniteData,
   QueryKey,
   UseInfiniteQueryResult,
 } from '@tanstack/react-query'
@@ -56,6 +57,12 @@ export async function refreshFromTop(queryKey: QueryKey): Promise<boolean> {
   const options = queryClient.getQueryCache().find(filter)?.options as
     FetchInfiniteQueryOptions | undefined
   if (!options) return false
+  // A list that holds a limited number of pages may have let go of the first: it comes back.
+  queryClient.setQueryData<InfiniteData<unknown>>(
+    queryKey,
+    (held) =>
+      held && { ...held, pageParams: [options.initialPageParam, ...held.pageParams.slice(1)] },
+  )
   return queryClient.fetchInfiniteQuery({ ...options, pages: 1, staleTime: 0 }).then(
     () => true,
     () => false,

@@ -12,10 +12,20 @@ interface CodeFieldProps {
   onSubmit: () => void
   /** What the code is, for screen readers. */
   label: string
+  /** Ready for typing at once; not where there is something to read first. */
+  autoFocus?: boolean
+  editable?: boolean
 }
 
 /** Six digits, from a mail or an authenticator; the system offers a code that it saw arrive. */
-export function CodeField({ value, onChange, onSubmit, label }: CodeFieldProps) {
+export function CodeField({
+  value,
+  onChange,
+  onSubmit,
+  label,
+  autoFocus = true,
+  editable = true,
+}: CodeFieldProps) {
   const { muted, accent } = useThemeColors()
   const [focused, setFocused] = useState(false)
   return (
@@ -27,7 +37,8 @@ export function CodeField({ value, onChange, onSubmit, label }: CodeFieldProps) 
       onSubmitEditing={onSubmit}
       onFocus={() => setFocused(true)}
       onBlur={() => setFocused(false)}
-      autoFocus
+      autoFocus={autoFocus}
+      editable={editable}
       placeholder="123456"
       placeholderTextColor={`${muted}66`}
       selectionColor={accent}

@@ -97,7 +97,7 @@ const ROUTERS: Record<NotificationType, Router> = {
     (CONTEST_RESULT_EVENTS.has(payload.event) ? contestResults : contest)(payload),
 }
 
-const isKnownType = (type: string): type is NotificationType => Object.hasOwn(ROUTERS, type)
+export const isKnownType = (type: string): type is NotificationType => Object.hasOwn(ROUTERS, type)
 
 /** The screen that shows what a notification is about; null when it has none. */
 export function notificationRoute(

@@ -5,7 +5,7 @@ import {
   notificationsFallbackRoute,
   notificationTypeFilter,
   tabFromParam,
-} from '@/lib/shell/notificationRoutes'
+} from '@/lib/account/notificationRoutes'
 
 const CASES: [type: string, payload: Record<string, unknown>, address: string | null][] = [
   ['like', { post_id: 'p', actor_id: 'a' }, '/post/p'],

@@ -1,0 +1,8 @@
+import { AnnouncementPopup } from '@/components/account/AnnouncementPopup'
+import { useAnnouncement } from '@/lib/account/announcements'
+
+/** Shows members what the platform has to say, over whatever screen they are on. */
+export function AnnouncementGate() {
+  const { announcement, dismiss } = useAnnouncement()
+  return announcement && <AnnouncementPopup announcement={announcement} onClose={dismiss} />
+}

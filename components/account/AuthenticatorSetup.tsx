@@ -1,0 +1,119 @@
+import { useMutation } from '@tanstack/react-query'
+import * as Clipboard from 'expo-clipboard'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Alert, Pressable, Text, View } from 'react-native'
+import { SvgXml } from 'react-native-svg'
+
+import { FactorHeading } from '@/components/account/FactorHeading'
+import { Button } from '@/components/core/Button'
+import { CodeField } from '@/components/core/CodeField'
+import { Icon } from '@/components/core/Icon'
+import { TextLink } from '@/components/core/TextLink'
+import { qrMarkup, verifyCode, type Enrolment } from '@/lib/account/authenticator'
+import { userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+
+const QR_SIZE = 208
+const COPIED_MS = 1500
+
+interface AuthenticatorSetupProps {
+  enrolment: Enrolment
+  onDone: () => void
+  onCancel: () => void
+}
+
+/** Hands the secret to an authenticator app, and checks that it arrived. */
+export function AuthenticatorSetup({ enrolment, onDone, onCancel }: AuthenticatorSetupProps) {
+  const { t } = useTranslation(['auth', 'common'])
+  const [code, setCode] = useState('')
+  const verifying = useMutation({
+    mutationFn: () => verifyCode(enrolment.factorId, code),
+    onSuccess: () => {
+      onDone()
+      Alert.alert(
+        i18n.t('auth:twoFactor.enroll.doneTitle'),
+        i18n.t('auth:twoFactor.enroll.doneBody'),
+      )
+    },
+    onError: (error) =>
+      Alert.alert(
+        i18n.t('auth:twoFactor.verifyFailedTitle'),
+        userMessage(error, i18n.t('auth:twoFactor.verifyFailedFallback')),
+      ),
+  })
+  const canSubmit = code.length === 6 && !verifying.isPending
+  return (
+    <>
+      <FactorHeading
+        icon="qr-code-outline"
+        title={t('twoFactor.enroll.title')}
+        intro={t('twoFactor.enroll.intro')}
+      />
+      {/* Readers of QR codes want it dark on white, whatever the scheme. */}
+      <View className="self-center rounded-2xl border border-line bg-white p-4">
+        <SvgXml xml={qrMarkup(enrolment.qr)} width={QR_SIZE} height={QR_SIZE} />
+      </View>
+      <Secret secret={enrolment.secret} />
+      <View className="gap-3">
+        <Text className="text-center text-sm font-semibold text-ink">
+          {t('twoFactor.enroll.codePrompt')}
+        </Text>
+        <CodeField
+          autoFocus={false}
+          label={t('twoFactor.enroll.codePrompt')}
+          value={code}
+          onChange={setCode}
+          onSubmit={() => canSubmit && verifying.mutate()}
+        />
+        <Button
+          size="lg"
+          label={t(verifying.isPending ? 'verifying' : 'twoFactor.enroll.submit')}
+          loading={verifying.isPending}
+          disabled={code.length !== 6}
+          onPress={() => verifying.mutate()}
+        />
+        <TextLink quiet label={t('common:action.cancel')} onPress={onCancel} />
+      </View>
+    </>
+  )
+}
+
+/** For authenticators on the same phone, which can't look at its screen. */
+function Secret({ secret }: { secret: string }) {
+  const { t } = useTranslation('auth')
+  const [isCopied, setCopied] = useState(false)
+
+  async function copy() {
+    try {
+      await Clipboard.setStringAsync(secret)
+      setCopied(true)
+      setTimeout(() => setCopied(false), COPIED_MS)
+    } catch {
+      Alert.alert(t('twoFactor.copyFailedTitle'), t('twoFactor.copyFailedBody'))
+    }
+  }
+  return (
+    <View className="gap-2">
+      <Text className="text-center text-sm text-muted">{t('twoFactor.enroll.manualKeyHint')}</Text>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={`${t('twoFactor.enroll.copy')}, ${secret}`}
+        onPress={() => void copy()}
+        className="flex-row items-center gap-3 rounded-xl border border-line bg-surface px-4 py-3 active:opacity-70"
+      >
+        <Text selectable className="min-w-0 flex-1 text-base tracking-widest text-ink">
+          {secret}
+        </Text>
+        <Icon
+          name={isCopied ? 'checkmark' : 'copy-outline'}
+          size={18}
+          className={isCopied ? 'text-success' : 'text-accent'}
+        />
+        <Text className={`text-sm font-semibold ${isCopied ? 'text-success' : 'text-accent'}`}>
+          {t(isCopied ? 'twoFactor.enroll.copied' : 'twoFactor.enroll.copy')}
+        </Text>
+      </Pressable>
+    </View>
+  )
+}

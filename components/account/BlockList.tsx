@@ -1,0 +1,41 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
+import { ListFooter } from '@/components/core/lists/ListFooter'
+import { PersonRow } from '@/components/core/PersonRow'
+import { useBlockList } from '@/lib/profile/blocks'
+
+/** Whom the member blocks. */
+export function BlockList() {
+  const { t } = useTranslation('settings')
+  const { query, unblock, isUnblocking } = useBlockList()
+  const blocks = query.data ?? []
+  if (!blocks.length) return <Text className="text-sm text-muted">{t('blocks.empty')}</Text>
+  return (
+    <View>
+      <Card className="">
+        {blocks.map(({ blocked_id: id, profiles: profile }, i) => (
+          <PersonRow
+            key={id}
+            id={id}
+            profile={profile}
+            size={36}
+            divider={i < blocks.length - 1}
+            right={
+              <Button
+                variant="secondary"
+                size="sm"
+                label={t('blocks.unblock')}
+                disabled={isUnblocking}
+                onPress={() => unblock(id)}
+              />
+            }
+          />
+        ))}
+      </Card>
+      <ListFooter hasButton query={query} />
+    </View>
+  )
+}

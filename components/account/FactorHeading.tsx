@@ -1,0 +1,24 @@
+import { Text, View } from 'react-native'
+
+import { Icon, type IconName } from '@/components/core/Icon'
+
+interface FactorHeadingProps {
+  icon: IconName
+  title: string
+  intro: string
+}
+
+/** How things stand with the second step of signing in, or what comes next. */
+export function FactorHeading({ icon, title, intro }: FactorHeadingProps) {
+  return (
+    <View className="items-center gap-2 pt-2">
+      <View className="mb-1 h-16 w-16 items-center justify-center rounded-full bg-accent/10">
+        <Icon name={icon} size={32} className="text-accent" />
+      </View>
+      <Text accessibilityRole="header" className="text-center text-lg font-bold text-ink">
+        {title}
+      </Text>
+      <Text className="text-center text-sm text-muted">{intro}</Text>
+    </View>
+  )
+}

@@ -1,0 +1,52 @@
+import { useTranslation } from 'react-i18next'
+import { Text, View } from 'react-native'
+
+import { Card } from '@/components/core/Card'
+import { RetryLine } from '@/components/core/lists/ListFooter'
+import { Page } from '@/components/core/Page'
+import { SwitchRow } from '@/components/core/SwitchRow'
+import {
+  channelsOf,
+  isChannelOn,
+  NOTIFICATION_CATEGORIES,
+  useNotificationSettings,
+} from '@/lib/account/notificationSettings'
+
+/** What the member hears of, in the app and on the phone. */
+export function NotificationSettings() {
+  const { t } = useTranslation('settings')
+  const { query, change, isSaving } = useNotificationSettings()
+  const { data: choices, isLoading, isPaused, refetch } = query
+  return (
+    <Page
+      title={t('notificationSettings.title')}
+      state={isLoading && !isPaused && 'loading'}
+      className="gap-3 p-4"
+    >
+      <Text className="text-sm text-muted">{t('notificationSettings.intro')}</Text>
+      {!choices && <RetryLine onPress={() => void refetch()} />}
+      {NOTIFICATION_CATEGORIES.map((category) => (
+        <Card key={category} className="px-4 pb-1 pt-4">
+          <View className="gap-0.5">
+            <Text className="text-base font-bold text-ink">
+              {t(`notificationSettings.category.${category}.label`)}
+            </Text>
+            <Text className="text-sm text-muted">
+              {t(`notificationSettings.category.${category}.desc`)}
+            </Text>
+          </View>
+          {channelsOf(category).map((channel) => (
+            <SwitchRow
+              key={channel}
+              label={t(`notificationSettings.channel.${channel === 'push' ? 'push' : 'inApp'}`)}
+              value={isChannelOn(choices ?? {}, category, channel)}
+              // Each save holds both channels: without the stored ones it would overwrite the other.
+              disabled={!choices}
+              onChange={(value) => isSaving || change({ category, channel, value })}
+            />
+          ))}
+        </Card>
+      ))}
+    </Page>
+  )
+}

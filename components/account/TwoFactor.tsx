@@ -1,0 +1,106 @@
+import { useMutation } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Alert, Text } from 'react-native'
+
+import { AuthenticatorOff } from '@/components/account/AuthenticatorOff'
+import { AuthenticatorSetup } from '@/components/account/AuthenticatorSetup'
+import { FactorHeading } from '@/components/account/FactorHeading'
+import { Button } from '@/components/core/Button'
+import { Page } from '@/components/core/Page'
+import { startEnrolment, useAuthenticator, type Enrolment } from '@/lib/account/authenticator'
+import { userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+
+/** Switches the second step of signing in on and off. */
+export function TwoFactor() {
+  const { t } = useTranslation(['auth', 'common'])
+  const { data: isOn, error, isFetching, isPaused, refetch, setOn } = useAuthenticator()
+  const [step, setStep] = useState<Enrolment | 'switchingOff' | null>(null)
+  const starting = useMutation({
+    mutationFn: startEnrolment,
+    onSuccess: (enrolment) => (enrolment ? setStep(enrolment) : setOn(true)),
+    onError: (failure) =>
+      Alert.alert(
+        i18n.t('auth:twoFactor.enroll.failedTitle'),
+        userMessage(failure, i18n.t('common:error.tryLater')),
+      ),
+  })
+
+  function state() {
+    if (isOn !== undefined) return null
+    if (!error && !isPaused) return 'loading'
+    return {
+      kind: 'failed',
+      title: t('twoFactor.loadFailedTitle'),
+      hint: t('common:error.tryLater'),
+      retry: refetch,
+      isRetrying: isFetching,
+    } as const
+  }
+
+  function content() {
+    if (step === 'switchingOff') {
+      return (
+        <AuthenticatorOff
+          onClose={(outcome) => {
+            setStep(null)
+            if (outcome === 'off') setOn(false)
+            if (outcome === 'unclear') void refetch()
+          }}
+        />
+      )
+    }
+    if (step) {
+      return (
+        <AuthenticatorSetup
+          enrolment={step}
+          onDone={() => {
+            setStep(null)
+            setOn(true)
+          }}
+          onCancel={() => setStep(null)}
+        />
+      )
+    }
+    if (isOn) {
+      return (
+        <>
+          <FactorHeading
+            icon="shield-checkmark"
+            title={t('twoFactor.enabled.title')}
+            intro={t('twoFactor.enabled.intro')}
+          />
+          <Button
+            variant="dangerGhost"
+            size="lg"
+            label={t('twoFactor.enabled.disable')}
+            onPress={() => setStep('switchingOff')}
+          />
+          <Text className="text-center text-sm text-muted">{t('twoFactor.enabled.lostHint')}</Text>
+        </>
+      )
+    }
+    return (
+      <>
+        <FactorHeading
+          icon="shield-outline"
+          title={t('twoFactor.off.title')}
+          intro={t('twoFactor.off.intro')}
+        />
+        <Button
+          size="lg"
+          label={t(starting.isPending ? 'twoFactor.processing' : 'twoFactor.off.enable')}
+          loading={starting.isPending}
+          onPress={() => starting.mutate()}
+        />
+      </>
+    )
+  }
+
+  return (
+    <Page title={t('twoFactor.title')} state={state()}>
+      {content()}
+    </Page>
+  )
+}

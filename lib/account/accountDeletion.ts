@@ -1,0 +1,165 @@
+import type { Session } from '@supabase/supabase-js'
+
+import { rememberDeletedCabinetAccount } from '@/lib/cabinet/sync/cabinetSyncCleanup'
+import { pinnedClient, type AuthOperation } from '@/lib/core/authOperation'
+import { authSessionReplaced, retainAuthSession } from '@/lib/core/authSession'
+import { gcDraftImages } from '@/lib/core/draftImages'
+import { clearDraft, type DraftKind } from '@/lib/core/drafts'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import type { PrivateBucket, PublicBucket } from '@/lib/core/images/imageAddresses'
+import { notifyPushRegistrationLost, unregisterPushTokenAsync } from '@/lib/core/push'
+import { isDefiniteRefusal } from '@/lib/core/refusals'
+import { useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+type Client = AuthOperation['client']
+type Bucket = PublicBucket | PrivateBucket
+
+const ACCOUNT_BUCKETS: readonly Bucket[] = [
+  'avatars',
+  'post-images',
+  'listing-images',
+  'chat-images',
+  'group-order-images',
+  'auction-images',
+  'wanted-images',
+  'comment-images',
+  'collection-images',
+]
+const ACCOUNT_DRAFT_KINDS: readonly DraftKind[] = ['post', 'listing', 'group_order']
+const PURGE_BATCH_SIZE = 100
+const PURGE_MAX_ROUNDS = 200
+
+/** Removes a member's files from a bucket; `checkpoint` may end it by throwing. */
+async function emptyFolder(
+  client: Client,
+  bucket: Bucket,
+  userId: string,
+  checkpoint?: () => void,
+): Promise<void> {
+  const files = client.storage.from(bucket)
+  for (let round = 0; round < PURGE_MAX_ROUNDS; round++) {
+    checkpoint?.()
+    const listed = await files.list(userId, { limit: PURGE_BATCH_SIZE })
+    if (listed.error) throw listed.error
+    if (!listed.data.length) return
+    checkpoint?.()
+    const removed = await files.remove(listed.data.map(({ name }) => `${userId}/${name}`))
+    if (removed.error) throw removed.error
+    // The backend passes over what has to stay for now, the pictures of running contests.
+    if (!removed.data.length || listed.data.length < PURGE_BATCH_SIZE) return
+  }
+}
+
+async function emptyBuckets({ client, userId, isCurrent, assertCurrent }: AuthOperation) {
+  for (const bucket of ACCOUNT_BUCKETS) {
+    try {
+      await emptyFolder(client, bucket, userId, assertCurrent)
+    } catch (error) {
+      if (!isCurrent()) throw error
+      reportBackgroundFailure(error, `profile/settings 刪帳號清 storage ${bucket} 失敗`)
+    }
+  }
+}
+
+async function clearDrafts(userId: string): Promise<void> {
+  for (const kind of ACCOUNT_DRAFT_KINDS) {
+    try {
+      await clearDraft(kind, userId)
+      gcDraftImages(kind, userId, [])
+    } catch (error) {
+      reportBackgroundFailure(error, `profile/settings 刪帳號清本機草稿 ${kind} 失敗`, 'warning')
+    }
+  }
+}
+
+/** A second call answers like the first, so one without an answer is simply made again. */
+async function requestDeletion(client: Client): Promise<void> {
+  const first = await client.rpc('delete_account')
+  if (!first.error) return
+  if (isDefiniteRefusal(first.error, first.status)) throw first.error
+  await client.rpc('delete_account').throwOnError()
+}
+
+/**
+ * Removes pictures that the account held on to until its end, and those that arrived meanwhile. It
+ * has a client of its own: the screen, to which the operation's client belongs, may be gone by now.
+ */
+async function removeLastPictures(session: Session, isCurrent: () => boolean): Promise<void> {
+  const client = pinnedClient(session, isCurrent)
+  for (const bucket of ['collection-images', 'post-images'] as const) {
+    try {
+      await emptyFolder(client, bucket, session.user.id)
+    } catch (error) {
+      if (!isCurrent()) return
+      reportBackgroundFailure(error, 'profile/settings collection cleanup after account deletion')
+    }
+  }
+}
+
+/** Signs this device out if it still holds the sign-in of the deleted account. */
+async function leave(session: Session, isCurrent: () => boolean): Promise<boolean> {
+  if (isCurrent()) await removeLastPictures(session, isCurrent)
+  if (!isCurrent()) return false
+  const { data, error } = await supabase.auth.getSession()
+  if (error) throw error
+  const held = useSessionStore.getState().session
+  if (!isCurrent() || authSessionReplaced(held, data.session, 'SIGNED_IN')) return false
+  const signOut = await supabase.auth.signOut({ scope: 'local' })
+  if (signOut.error) throw signOut.error
+  return true
+}
+
+/**
+ * How it ended; with `frozen` nothing was changed, with the others the account is gone. Whatever is
+ * thrown came before that.
+ */
+export type DeletionOutcome = 'frozen' | 'signedOut' | 'signOutFailed' | 'sessionChanged'
+
+/** Null for an account that was deleted before, by a call whose answer never came. */
+async function readProfile(client: Client) {
+  const { data } = await client.rpc('get_my_profile').throwOnError()
+  return data[0] ?? null
+}
+
+/**
+ * Deletes the account that the operation is for, with its files and what this device keeps of it.
+ * Every step before the end of the account needs the sign-in under which it was asked for.
+ */
+export async function deleteAccount(
+  operation: AuthOperation,
+  session: Session,
+  onDeleted: () => void,
+): Promise<DeletionOutcome> {
+  const { client, userId, assertCurrent } = operation
+  const profile = await readProfile(client)
+  if (profile?.is_banned || profile?.trade_frozen) return 'frozen'
+  assertCurrent()
+  const hold = retainAuthSession(session)
+  try {
+    if (profile) {
+      await unregisterPushTokenAsync()
+      await emptyBuckets(operation)
+      assertCurrent()
+      await clearDrafts(userId)
+    }
+    assertCurrent()
+    await requestDeletion(client)
+  } catch (error) {
+    hold.release()
+    notifyPushRegistrationLost()
+    throw error
+  }
+  onDeleted()
+  await rememberDeletedCabinetAccount(userId).catch((error) =>
+    reportBackgroundFailure(error, 'profile/settings cabinet account cleanup'),
+  )
+  try {
+    return (await leave(session, hold.isCurrent)) ? 'signedOut' : 'sessionChanged'
+  } catch (error) {
+    reportBackgroundFailure(error, 'profile/settings sign-out after account deletion')
+    return hold.isCurrent() ? 'signOutFailed' : 'sessionChanged'
+  } finally {
+    hold.release()
+  }
+}

@@ -1,0 +1,167 @@
+import type { Href } from 'expo-router'
+
+import { WEB_BASE_URL } from '@/lib/core/constants'
+import { UUID } from '@/lib/core/publicPaths'
+
+/** Where an announcement leads: to a screen, or out of the app. */
+export type AnnouncementDestination =
+  { kind: 'internal'; href: Href } | { kind: 'external'; url: string }
+
+const RECORD_ROUTES = new Map([
+  ['post', '/post/[id]'],
+  ['listing', '/listings/[id]'],
+  ['group_order', '/group-orders/[id]'],
+  ['auction', '/auctions/[id]'],
+  ['wanted', '/wanted/[id]'],
+])
+
+const SITE_HOST = WEB_BASE_URL.replace(/^https?:\/\//i, '')
+  .replace(/[/?#].*$/, '')
+  .toLowerCase()
+
+/** Pages of the web site whose screens have another path. */
+const MOVED_PATHS = new Map([
+  ['/discover', '/(tabs)/discover'],
+  ['/compose', '/(tabs)/compose'],
+  ['/collection', '/(tabs)/collection'],
+  ['/profile', '/(tabs)/profile'],
+  ['/browse', '/(tabs)'],
+  ['/browse/discover', '/(tabs)/discover'],
+])
+
+/** Pages of the web site that the app has under the same path. */
+const SAME_PATHS = new Set([
+  '/leaderboard',
+  '/catalog/submit',
+  '/contests',
+  '/market',
+  '/market/browse',
+  '/listings',
+  '/listings/new',
+  '/group-orders/new',
+  '/group-orders/my-joins',
+  '/auctions/new',
+  '/auctions/my-bids',
+  '/wanted',
+  '/wanted/new',
+  '/wanted/mine',
+  '/deals',
+  '/messages',
+  '/groups/new',
+  '/groups/explore',
+  '/groups/invites',
+  '/notifications',
+  '/appeals/new',
+  '/profile/edit',
+  '/profile/settings',
+  '/profile/badges',
+  '/profile/notification-settings',
+  '/profile/two-factor',
+  '/profile/post-templates',
+])
+
+/** Paths are told apart by their case, ids are not. */
+const ID = UUID.replaceAll('a-f', 'a-fA-F')
+
+/** The same with the id of a record, `*`. */
+const SAME_RECORD_PATHS = [
+  '/post/*',
+  '/post/edit/*',
+  '/user/*',
+  '/item/*',
+  '/follows/*',
+  '/reviews/*',
+  '/announcement/*',
+  '/contests/*',
+  '/contests/*/enter',
+  '/contests/*/entries',
+  '/contests/*/my-votes',
+  '/contests/*/results',
+  '/contests/notice/*',
+  '/listings/*',
+  '/listings/edit/*',
+  '/group-orders/*',
+  '/group-orders/manage/*',
+  '/auctions/*',
+  '/wanted/*',
+  '/deals/*',
+  '/messages/*',
+  '/messages/pins/*',
+  '/groups/*',
+  '/groups/add/*',
+]
+const RECORD_PATH = new RegExp(`^(?:${SAME_RECORD_PATHS.join('|').replaceAll('*', ID)})$`)
+const BROWSED_RECORD = new RegExp(`^/browse/(user/)?(${ID})$`)
+
+function routeOf(path: string): { route: string; hasId: boolean } | null {
+  const route = MOVED_PATHS.get(path) ?? (SAME_PATHS.has(path) ? path : undefined)
+  if (route) return { route, hasId: false }
+  const browsed = BROWSED_RECORD.exec(path)
+  if (browsed) return { route: `/${browsed[1] ?? 'post/'}${browsed[2]}`, hasId: true }
+  return RECORD_PATH.test(path) ? { route: path, hasId: true } : null
+}
+
+/** What carries a sign-in or steers the router: no link may bring it into the app. */
+const DENIED_QUERY_KEYS = new Set([
+  'code',
+  'state',
+  'error',
+  'error_code',
+  'error_description',
+  'access_token',
+  'refresh_token',
+  'provider_token',
+  'provider_refresh_token',
+  'token',
+  'token_hash',
+  'expires_in',
+  'expires_at',
+  'token_type',
+  'screen',
+  'params',
+  'initial',
+])
+
+const UNSAFE = /[\u0000-\u001f\u007f\\]/
+
+/** Whether a query, with its question mark, may come along; a record's own id can't be replaced. */
+function safeQuery(query: string, hasId: boolean): boolean {
+  try {
+    if (UNSAFE.test(decodeURIComponent(query))) return false
+    const keys = query
+      .slice(1)
+      .split('&')
+      .map((part) => decodeURIComponent(part.split('=', 1)[0]!.replaceAll('+', ' ')).toLowerCase())
+    return !keys.some((key) => DENIED_QUERY_KEYS.has(key) || (hasId && key === 'id'))
+  } catch {
+    // A percent sign without its digits.
+    return false
+  }
+}
+
+const SITE_ADDRESS = /^https:\/\/([^/?#]+)(\/[^?#]*)?(\?[^#]*)?(#.*)?$/i
+
+/** The path in the app for an address of the product's web site; null for all that it doesn't know. */
+function siteHref(address: string): string | null {
+  const parts = /\s/.test(address) || UNSAFE.test(address) ? null : SITE_ADDRESS.exec(address)
+  if (!parts) return null
+  const [, host = '', path = '/', query = '', fragment = '#'] = parts
+  if (host.toLowerCase() !== SITE_HOST || fragment !== '#' || path.includes('//')) return null
+  const found = routeOf(path.replace(/(.)\/$/, '$1'))
+  return found && safeQuery(query, found.hasId) ? found.route + query : null
+}
+
+/** Where the link of an announcement leads; null without one that the app can follow. */
+export function announcementLink(
+  type: string | null | undefined,
+  value: string | null | undefined,
+): AnnouncementDestination | null {
+  if (!type || !value) return null
+  if (type !== 'url') {
+    const pathname = RECORD_ROUTES.get(type)
+    return pathname ? { kind: 'internal', href: { pathname, params: { id: value } } as Href } : null
+  }
+  const path = siteHref(value)
+  if (path) return { kind: 'internal', href: path as Href }
+  return /^https?:\/\//i.test(value) ? { kind: 'external', url: value } : null
+}

@@ -1,0 +1,78 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Linking } from 'react-native'
+
+import { announcementLink } from '@/lib/account/announcementLinks'
+import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useLocalePref } from '@/lib/core/language'
+import { isMemberReady, useSessionStore } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+export interface AnnouncementRecord {
+  id: string
+  title: string
+  body: string
+  image_url: string | null
+  link_type: string | null
+  link_value: string | null
+  created_at: string
+}
+
+const MINUTE = 60_000
+
+async function fetchActiveAnnouncement(): Promise<AnnouncementRecord | null> {
+  const { data } = await supabase.rpc('get_active_announcement').throwOnError()
+  return data as AnnouncementRecord | null
+}
+
+/** Reports of what members do with an announcement: nobody waits for them, and they may fail. */
+const report = (call: PromiseLike<unknown>) => void call.then(null, () => {})
+
+/** The announcement that a member has yet to see, and how they put it away. */
+export function useAnnouncement() {
+  const uid = useSessionStore((state) => state.session?.user.id)
+  const isReady = useSessionStore(isMemberReady)
+  const isLanguageKnown = useLocalePref((state) => state.hydrated)
+  const [dismissedId, setDismissedId] = useState<string>()
+  const { data } = useQuery({
+    queryKey: ['active-announcement', uid],
+    queryFn: fetchActiveAnnouncement,
+    enabled: isReady,
+    staleTime: 5 * MINUTE,
+    gcTime: 30 * MINUTE,
+  })
+  const shown = isReady && isLanguageKnown && data?.id !== dismissedId ? data : null
+
+  const dismiss = () => {
+    if (!shown) return
+    setDismissedId(shown.id)
+    report(supabase.rpc('dismiss_announcement', { p_id: shown.id }))
+  }
+  return { announcement: shown ?? null, dismiss }
+}
+
+export function useAnnouncementDetail(id: string | undefined) {
+  return useQuery({
+    queryKey: ['announcement', id],
+    queryFn: async () => {
+      const { data } = await supabase.rpc('get_announcement', { p_id: id! }).throwOnError()
+      return data as AnnouncementRecord | null
+    },
+    enabled: !!id,
+  })
+}
+
+/** Opens what an announcement leads to; null when it leads nowhere. */
+export function useAnnouncementLink(
+  { id, link_type, link_value }: AnnouncementRecord,
+  source: 'popup' | 'detail',
+): (() => void) | null {
+  const push = useGuardedPush()
+  const destination = announcementLink(link_type, link_value)
+  if (!destination) return null
+  return () => {
+    if (destination.kind === 'external') Linking.openURL(destination.url).catch(() => {})
+    else if (!push(destination.href)) return
+    report(supabase.rpc('record_announcement_click', { p_id: id, p_source: source }))
+  }
+}

@@ -1,0 +1,216 @@
+import { useMutation, useQuery, type UseQueryResult } from '@tanstack/react-query'
+import { Alert } from 'react-native'
+
+import { stamp } from '@/lib/core/clock'
+import type { Tables } from '@/lib/core/database.types'
+import { rawErrorMessage, userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode, type ProfileRecord } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { readOwnProfile } from '@/lib/shell/ownProfile'
+
+export const APPEAL_REASON_MAX = 2000
+const REJECTIONS_PER_ROUND = 2
+
+export type AppealStatus = 'pending' | 'approved' | 'rejected' | 'closed'
+type SanctionKind = 'abandonment' | 'trade_freeze' | 'ban'
+
+const APPEAL = 'id, status, reason, resolve_note, created_at, resolved_at, kind, ref_id' as const
+export interface AppealRecord extends Omit<Tables<'appeals'>, 'user_id' | 'status'> {
+  status: AppealStatus
+}
+
+/** What holds a member back now, and can be appealed. */
+export interface Sanction {
+  key: string
+  kind: SanctionKind
+  /** The report of a deal that was not kept; the other kinds have none. */
+  refId: string | null
+  title: string
+  description: string
+  /** Earlier appeals were against an earlier sanction. */
+  roundStartAt: string | null
+}
+
+type Abandonment = Pick<Tables<'deal_abandonments'>, 'id' | 'reason' | 'created_at'>
+type SanctionFields = Pick<
+  ProfileRecord,
+  'is_banned' | 'banned_at' | 'manual_frozen' | 'manual_frozen_reason' | 'manual_frozen_at'
+>
+
+const dated = (at: string) => stamp(at, 'YYYY/MM/DD HH:mm')
+
+/** The member's sanctions in the order in which the screen lists them. While drawing: `useLiveText`. */
+export function sanctionsOf(abandonments: readonly Abandonment[], own: SanctionFields): Sanction[] {
+  const { t } = i18n
+  const since = (at: string | null) => (at ? t('appeal:sanction.since', { date: dated(at) }) : '')
+  const sanctions: Sanction[] = abandonments.map(({ id, reason, created_at: at }) => ({
+    key: `abandonment-${id}`,
+    kind: 'abandonment',
+    refId: id,
+    title: t('appeal:sanction.abandonmentTitle'),
+    description: t('appeal:sanction.abandonmentDesc', { reason, date: dated(at) }),
+    roundStartAt: null,
+  }))
+  if (own.manual_frozen) {
+    const reason = own.manual_frozen_reason
+    sanctions.push({
+      key: 'trade_freeze',
+      kind: 'trade_freeze',
+      refId: null,
+      title: t('appeal:sanction.manualTitle'),
+      description:
+        (reason
+          ? t('appeal:sanction.manualWithReason', { reason })
+          : t('appeal:sanction.manualBase')) + since(own.manual_frozen_at),
+      roundStartAt: own.manual_frozen_at,
+    })
+  }
+  if (own.is_banned) {
+    sanctions.push({
+      key: 'ban',
+      kind: 'ban',
+      refId: null,
+      title: t('appeal:sanction.banTitle'),
+      description: t('appeal:sanction.banBase') + since(own.banned_at),
+      roundStartAt: own.banned_at,
+    })
+  }
+  return sanctions
+}
+
+export const appealsAgainst = (
+  { kind, refId }: Sanction,
+  appeals: readonly AppealRecord[],
+): AppealRecord[] => appeals.filter((appeal) => appeal.kind === kind && appeal.ref_id === refId)
+
+export interface AppealGate {
+  latest: AppealStatus | 'none'
+  rejectedThisRound: number
+  canAppeal: boolean
+  /** The first appeal of the round was rejected: a second one must bring something new. */
+  needsNewFacts: boolean
+  /** Why there can't be another appeal. */
+  reason?: string
+}
+
+type Decided = Pick<AppealRecord, 'status' | 'created_at' | 'resolved_at'>
+
+/**
+ * Whether a sanction may be appealed now, as the backend will judge it: one appeal at a time, and two
+ * rejections end a round. A round begins with the sanction, or with the last appeal that was granted.
+ * While drawing: `useLiveText`.
+ */
+export function appealGate(
+  appeals: readonly Decided[],
+  roundStartAt: string | null | undefined,
+): AppealGate {
+  const closed = { rejectedThisRound: 0, canAppeal: false, needsNewFacts: false }
+  const latest = appeals.reduce<Decided | undefined>(
+    (newest, appeal) =>
+      newest && Date.parse(newest.created_at) >= Date.parse(appeal.created_at) ? newest : appeal,
+    undefined,
+  )?.status
+  if (latest === 'pending') return { ...closed, latest, reason: i18n.t('appeal:gate.pending') }
+
+  const granted = appeals.filter(({ status }) => status === 'approved')
+  const roundStart = Math.max(
+    roundStartAt ? Date.parse(roundStartAt) : -Infinity,
+    ...granted.map(({ resolved_at, created_at }) => Date.parse(resolved_at ?? created_at)),
+  )
+  const rejectedThisRound = appeals.filter(
+    ({ status, created_at }) => status === 'rejected' && Date.parse(created_at) > roundStart,
+  ).length
+  const state = { latest: latest ?? ('none' as const), rejectedThisRound }
+  if (rejectedThisRound >= REJECTIONS_PER_ROUND)
+    return { ...closed, ...state, reason: i18n.t('appeal:gate.maxReached') }
+  return { ...state, canAppeal: true, needsNewFacts: rejectedThisRound === 1 }
+}
+
+async function fetchAbandonments(uid: string): Promise<Abandonment[]> {
+  const { data } = await supabase
+    .from('deal_abandonments')
+    .select('id, deal_id, reporter_id, offender_id, reason, status, created_at')
+    .eq('offender_id', uid)
+    .eq('status', 'upheld')
+    .order('created_at', { ascending: false })
+    .throwOnError()
+  return data
+}
+
+async function fetchAppeals(uid: string): Promise<AppealRecord[]> {
+  const { data } = await supabase
+    .from('appeals')
+    .select(APPEAL)
+    .eq('user_id', uid)
+    .order('created_at', { ascending: false })
+    .throwOnError()
+  return data as AppealRecord[]
+}
+
+const appealsKey = (uid: string | undefined) => ['my-appeals-all', uid]
+
+/** The three reads behind the screen. */
+export function useSanctions() {
+  const { memberUid: uid } = useGuestMode()
+  const enabled = !!uid
+  const abandonments = useQuery({
+    queryKey: ['my-abandonment-marks', uid],
+    queryFn: () => fetchAbandonments(uid!),
+    enabled,
+  })
+  const profile = useQuery({
+    queryKey: ['appeals-my-profile', uid],
+    queryFn: async () => (await readOwnProfile().throwOnError()).data,
+    enabled,
+  })
+  const appeals = useQuery({
+    queryKey: appealsKey(uid),
+    queryFn: () => fetchAppeals(uid!),
+    enabled,
+  })
+  const reads: UseQueryResult[] = [abandonments, profile, appeals]
+  return {
+    uid,
+    abandonments: abandonments.data,
+    profile: profile.data,
+    appeals: appeals.data,
+    isFetching: reads.some((read) => read.isFetching),
+    // Once read, what stands stays: somebody may be writing an appeal.
+    hasFailed: reads.some((read) => !read.data && (read.isError || read.isPaused)),
+    refetch: () => Promise.all(reads.map((read) => read.refetch())),
+  }
+}
+
+/** Refusals in the backend's own words, which it says in one language only. */
+const REFUSALS = [
+  ['已有審核中的申訴', 'appeal:alert.pendingExists'],
+  ['同一處分最多申訴兩次', 'appeal:alert.maxReached'],
+  ['目前沒有人工凍結，無需申訴', 'appeal:alert.noManualFreeze'],
+] as const
+
+function failureText(error: unknown): string {
+  const message = rawErrorMessage(error)
+  const refusal = REFUSALS.find(([words]) => message.includes(words))
+  return refusal ? i18n.t(refusal[1]) : userMessage(error, i18n.t('common:error.tryLater'))
+}
+
+/** Files an appeal and tells what came of it. */
+export function useAppeal(uid: string, { kind, refId }: Sanction, onSent: () => void) {
+  return useMutation({
+    mutationFn: async (reason: string) => {
+      requireMember(uid)
+      await supabase
+        .rpc('submit_appeal', { p_kind: kind, p_ref_id: refId, p_reason: reason })
+        .throwOnError()
+    },
+    onSuccess: () => {
+      onSent()
+      Alert.alert(i18n.t('appeal:alert.sentTitle'), i18n.t('appeal:alert.sentBody'))
+    },
+    onError: (error) => Alert.alert(i18n.t('appeal:alert.failTitle'), failureText(error)),
+    // After a failure too: the reply may have been lost, or a decision may have come meanwhile.
+    onSettled: () => void queryClient.invalidateQueries({ queryKey: appealsKey(uid) }),
+  })
+}

@@ -1,0 +1,122 @@
+import type { Factor, SupabaseClient } from '@supabase/supabase-js'
+import { useQuery } from '@tanstack/react-query'
+
+import { rawErrorMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+type Mfa = Pick<SupabaseClient['auth']['mfa'], 'listFactors' | 'unenroll'>
+
+/** What the authenticator app lists the account under. */
+const FRIENDLY_NAME = '雲櫃手記'
+
+const codeOf = (error: unknown): unknown =>
+  typeof error === 'object' && error !== null && 'code' in error ? error.code : undefined
+
+const isFactorNotFound = (error: unknown) => codeOf(error) === 'mfa_factor_not_found'
+
+async function listFactors(mfa: Mfa = supabase.auth.mfa) {
+  const { data, error } = await mfa.listFactors()
+  if (error) throw error
+  return data
+}
+
+async function isAuthenticatorOn(): Promise<boolean> {
+  const { totp } = await listFactors()
+  return totp.some(({ status }) => status === 'verified')
+}
+
+/** Whether signing in asks for a code of the member's authenticator. */
+export function useAuthenticator() {
+  const { memberUid } = useGuestMode()
+  const queryKey = ['authenticator', memberUid]
+  const query = useQuery({ queryKey, queryFn: isAuthenticatorOn, enabled: !!memberUid })
+  return {
+    ...query,
+    setOn: (isOn: boolean) => void queryClient.setQueryData(queryKey, isOn),
+  }
+}
+
+const staleUnverifiedTotpIds = (factors: readonly Factor[]) =>
+  factors
+    .filter(({ factor_type, status }) => factor_type === 'totp' && status === 'unverified')
+    .map(({ id }) => id)
+
+/** Removes what is left of set-ups that were never finished. */
+export async function clearStaleTotpFactors(mfa: Mfa): Promise<void> {
+  const { all } = await listFactors(mfa)
+  for (const factorId of staleUnverifiedTotpIds(all)) {
+    const { error } = await mfa.unenroll({ factorId })
+    if (error && !isFactorNotFound(error)) throw error
+  }
+}
+
+/** An authenticator on its way in. The secret is for the member's eyes: it is stored nowhere. */
+export interface Enrolment {
+  factorId: string
+  /** SVG markup, perhaps as a data address. */
+  qr: string
+  secret: string
+}
+
+/** Begins a set-up; null when an authenticator is on already, switched on elsewhere meanwhile. */
+export async function startEnrolment(): Promise<Enrolment | null> {
+  const { mfa } = supabase.auth
+  await clearStaleTotpFactors(mfa)
+  const { data, error } = await mfa.enroll({ factorType: 'totp', friendlyName: FRIENDLY_NAME })
+  if (!error) return { factorId: data.id, qr: data.totp.qr_code, secret: data.totp.secret }
+  if (codeOf(error) === 'mfa_factor_name_conflict' && (await isAuthenticatorOn())) return null
+  throw error
+}
+
+/** Checks a code of an authenticator; the first right one switches it on. */
+export async function verifyCode(factorId: string, code: string): Promise<void> {
+  const { error } = await supabase.auth.mfa.challengeAndVerify({ factorId, code: code.trim() })
+  if (error) throw error
+}
+
+/** A code was accepted, but not every authenticator could be removed. */
+export class RemovalFailure extends Error {
+  override name = 'RemovalFailure'
+}
+
+/** Removes all authenticators, for a right code of one; false when there was none to remove. */
+export async function switchOffAuthenticator(code: string): Promise<boolean> {
+  const { totp } = await listFactors()
+  const factor = totp.find(({ status }) => status === 'verified')
+  if (!factor) return false
+  await verifyCode(factor.id, code)
+  for (const { id: factorId } of totp) {
+    const { error } = await supabase.auth.mfa.unenroll({ factorId })
+    // Gone already, as after a reply that was lost.
+    if (error && !isFactorNotFound(error)) throw new RemovalFailure(error.message, { cause: error })
+  }
+  return true
+}
+
+/** Why a code was not accepted for switching off. */
+export function disableErrorMessage(error: unknown): string {
+  const code = codeOf(error)
+  if (
+    code === 'mfa_verification_failed' ||
+    /invalid totp|invalid.*code/is.test(rawErrorMessage(error))
+  )
+    return i18n.t('auth:twoFactor.disable.wrongCode')
+  if (code === 'mfa_challenge_expired') return i18n.t('auth:twoFactor.disable.expiredCode')
+  if (code === 'over_request_rate_limit' || code === 'over_email_send_rate_limit')
+    return i18n.t('auth:twoFactor.disable.tooManyAttempts')
+  return i18n.t('auth:twoFactor.disable.generic')
+}
+
+/** The markup of a QR code, which scales only with a `viewBox`. */
+export function qrMarkup(qr: string): string {
+  const svg = qr.slice(qr.indexOf(',') + 1)
+  const [tag = ''] = /<svg[^>]*>/.exec(svg) ?? []
+  const sizeOf = (side: 'width' | 'height') => new RegExp(`\\s${side}="([\\d.]+)`).exec(tag)?.[1]
+  const [width, height] = [sizeOf('width'), sizeOf('height')]
+  return tag.includes('viewBox') || !width || !height
+    ? svg
+    : svg.replace('<svg', `<svg viewBox="0 0 ${width} ${height}"`)
+}

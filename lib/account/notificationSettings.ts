@@ -1,0 +1,102 @@
+import { useMutation, useQuery } from '@tanstack/react-query'
+import { Alert } from 'react-native'
+
+import { serverNow } from '@/lib/core/clock'
+import type { Tables } from '@/lib/core/database.types'
+import { userMessage } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+
+export const NOTIFICATION_CATEGORIES = [
+  'follow',
+  'like',
+  'comment_mention',
+  'dm',
+  'group',
+  'group_order',
+  'auction',
+  'marketplace',
+  'badge',
+  'contest',
+] as const
+export type PreferenceCategory = (typeof NOTIFICATION_CATEGORIES)[number]
+
+export type Channel = 'in_app' | 'push'
+
+/** Conversations always show in the app. */
+export const channelsOf = (category: PreferenceCategory): readonly Channel[] =>
+  category === 'dm' ? ['push'] : ['in_app', 'push']
+
+type Choice = Pick<Tables<'notification_preferences'>, Channel>
+export type Choices = Readonly<Partial<Record<string, Choice>>>
+
+/** Whether a channel is on: as chosen, else as the backend takes it. */
+export const isChannelOn = (
+  choices: Choices,
+  category: PreferenceCategory,
+  channel: Channel,
+): boolean =>
+  choices[category]?.[channel] ??
+  (channel === 'in_app' || (category !== 'like' && category !== 'group'))
+
+async function fetchChoices(uid: string): Promise<Choices> {
+  const { data } = await supabase
+    .from('notification_preferences')
+    .select('category, in_app, push')
+    .eq('user_id', uid)
+    .throwOnError()
+  return Object.fromEntries(data.map(({ category, ...choice }) => [category, choice]))
+}
+
+interface Change {
+  category: PreferenceCategory
+  channel: Channel
+  value: boolean
+}
+
+/** What the member wants to hear of, and where; a switch shows its new side at once. */
+export function useNotificationSettings() {
+  const { memberUid } = useGuestMode()
+  const queryKey = ['notif-prefs', memberUid]
+  const query = useQuery({
+    queryKey,
+    queryFn: () => fetchChoices(memberUid!),
+    enabled: !!memberUid,
+  })
+  const saving = useMutation({
+    mutationFn: async ({ category }: Change) => {
+      const choices = queryClient.getQueryData<Choices>(queryKey)
+      await supabase
+        .from('notification_preferences')
+        .upsert(
+          {
+            user_id: requireMember(memberUid),
+            category,
+            ...choices![category]!,
+            updated_at: new Date(serverNow()).toISOString(),
+          },
+          { onConflict: 'user_id,category' },
+        )
+        .throwOnError()
+    },
+    onMutate: async ({ category, channel, value }) => {
+      await queryClient.cancelQueries({ queryKey })
+      const before = queryClient.getQueryData<Choices>(queryKey) ?? {}
+      const choice = {
+        in_app: isChannelOn(before, category, 'in_app'),
+        push: isChannelOn(before, category, 'push'),
+        [channel]: value,
+      }
+      queryClient.setQueryData<Choices>(queryKey, { ...before, [category]: choice })
+      return before
+    },
+    onError: (error, _change, before) => {
+      if (before) queryClient.setQueryData<Choices>(queryKey, before)
+      Alert.alert(i18n.t('settings:notificationSettings.updateFailed'), userMessage(error))
+    },
+    onSettled: () => void queryClient.invalidateQueries({ queryKey }),
+  })
+  return { query, change: saving.mutate, isSaving: saving.isPending }
+}

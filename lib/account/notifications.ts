@@ -1,0 +1,159 @@
+import { useInfiniteQuery, useMutation, useQuery, type InfiniteData } from '@tanstack/react-query'
+import { useEffect, useEffectEvent } from 'react'
+
+import { notificationTypeFilter, type NotificationCategory } from '@/lib/account/notificationRoutes'
+import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
+import type { PersonNames } from '@/lib/core/people'
+import { queryClient } from '@/lib/core/queryClient'
+import { useGuestMode } from '@/lib/core/session'
+import { supabase } from '@/lib/core/supabase'
+import { useWatched } from '@/lib/core/watched'
+
+const PAGE_SIZE = 50
+const PAGES_HELD = 5
+/** So many rows that a further page takes the first one off the list. */
+export const MOST_ROWS_HELD = PAGE_SIZE * PAGES_HELD
+
+const notifUnreadKey = (uid: string | undefined) => ['notif-unread', uid]
+const tabCountsKey = (uid: string | undefined) => ['notif-tab-unread', uid]
+
+const unread = () =>
+  supabase
+    .from('notifications')
+    .select('*', { count: 'exact', head: true })
+    .eq('is_read', false)
+    .throwOnError()
+
+/** How much of all notifications is new, for the dot on the bell. */
+export function useUnreadNotificationCount() {
+  const { memberUid } = useGuestMode()
+  return useQuery({
+    queryKey: notifUnreadKey(memberUid),
+    queryFn: async () => (await unread().eq('user_id', memberUid!)).count ?? 0,
+    enabled: !!memberUid,
+  })
+}
+
+async function countUnread(tab: NotificationCategory): Promise<number> {
+  const filter = notificationTypeFilter(tab)
+  const { count } = await (filter.kind === 'in'
+    ? unread().in('type', filter.types)
+    : unread().not('type', 'in', filter.pgList))
+  return count ?? 0
+}
+
+/** How much is new on each tab of the screen. */
+export function useUnreadByTab() {
+  const { memberUid } = useGuestMode()
+  return useQuery({
+    queryKey: tabCountsKey(memberUid),
+    queryFn: async () => {
+      const [general, official] = await Promise.all([
+        countUnread('general'),
+        countUnread('official'),
+      ])
+      return { general, official }
+    },
+    enabled: !!memberUid,
+  })
+}
+
+type Payload = Readonly<Record<string, unknown>>
+
+export interface NotificationRecord {
+  id: number
+  type: string
+  payload: Payload
+  is_read: boolean
+  created_at: string
+  /** Who caused it; null for nobody, and for an account that is gone. */
+  actor: PersonNames | null
+}
+
+const actorIdOf = ({ actor_id }: Payload) => (typeof actor_id === 'string' ? actor_id : null)
+
+async function readActors(payloads: readonly Payload[], signal: AbortSignal) {
+  const ids = [...new Set(payloads.map(actorIdOf).filter((id) => id !== null))]
+  if (!ids.length) return new Map<string | null, PersonNames>()
+  const { data } = await supabase
+    .from('profiles')
+    .select('id, username, display_name')
+    .in('id', ids)
+    .abortSignal(signal)
+    .throwOnError()
+  return new Map<string | null, PersonNames>(data.map((profile) => [profile.id, profile]))
+}
+
+async function fetchPage(
+  tab: NotificationCategory,
+  cursor: Cursor | null,
+  signal: AbortSignal,
+): Promise<NotificationRecord[]> {
+  const filter = notificationTypeFilter(tab)
+  const rows = supabase.from('notifications').select('id, type, payload, is_read, created_at')
+  let page = (
+    filter.kind === 'in' ? rows.in('type', filter.types) : rows.not('type', 'in', filter.pgList)
+  )
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false })
+    .limit(PAGE_SIZE)
+  if (cursor) page = page.or(rowsAfter(cursor, 'created_at', 'id', 'lt'))
+  const { data } = await page.abortSignal(signal).throwOnError()
+  const notices = data.map((row) => ({ ...row, payload: (row.payload ?? {}) as Payload }))
+  const actors = await readActors(
+    notices.map(({ payload }) => payload),
+    signal,
+  )
+  return notices.map((row) => ({ ...row, actor: actors.get(actorIdOf(row.payload)) ?? null }))
+}
+
+/** One tab of the member's notifications, read again whenever the screen comes back into view. */
+export function useNotifications(tab: NotificationCategory) {
+  const { memberUid } = useGuestMode()
+  const queryKey = ['notifications', memberUid, tab]
+  const counts = useUnreadByTab()
+  const query = useInfiniteQuery({
+    ...KEEPS_ITS_PLACE,
+    queryKey,
+    queryFn: ({ pageParam, signal }) => fetchPage(tab, pageParam, signal),
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    maxPages: PAGES_HELD,
+    select: ({ pages }) => pages.flat(),
+    enabled: !!memberUid,
+  })
+
+  const refresh = () => Promise.all([refreshFromTop(queryKey), counts.refetch()])
+  const readAgain = useEffectEvent(() => {
+    const held = queryClient.getQueryData<InfiniteData<unknown>>(queryKey)
+    if (!held) return
+    void counts.refetch()
+    // A long list has let go of its newest page, which is what the member comes back for.
+    if (held.pageParams[0] === null) void query.refetch({ cancelRefetch: false })
+    else void refreshFromTop(queryKey)
+  })
+  const isWatched = useWatched()
+  useEffect(() => {
+    if (isWatched) readAgain()
+  }, [isWatched])
+
+  return { query, counts: counts.data, refresh }
+}
+
+/** Marks notifications as read; a failure leaves them new, and nobody is told. */
+export function useMarkRead() {
+  const { memberUid } = useGuestMode()
+  return useMutation({
+    mutationFn: async (ids: readonly number[]) => {
+      if (!ids.length) return
+      await supabase.from('notifications').update({ is_read: true }).in('id', ids).throwOnError()
+    },
+    onSuccess: () =>
+      Promise.all(
+        [['notifications', memberUid], tabCountsKey(memberUid), notifUnreadKey(memberUid)].map(
+          (queryKey) => queryClient.invalidateQueries({ queryKey }),
+        ),
+      ),
+  })
+}
