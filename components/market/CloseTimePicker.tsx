@@ -66,7 +66,7 @@ function Picker({
     time: stamp(moment.getTime(), 'HH:mm'),
   })
   return (
-    <View className="gap-5 px-4">
+    <View className="gap-5 px-5">
       <Text
         accessibilityLiveRegion="polite"
         className={`text-lg font-bold ${isToCome ? 'text-accent' : 'text-danger'}`}
@@ -91,18 +91,21 @@ function Picker({
               onPress={() => change({ day })}
             />
           )}
-          className="-mx-4"
-          contentContainerStyle={{ paddingHorizontal: 12 }}
+          className="-mx-5"
+          contentContainerStyle={{ paddingHorizontal: 16 }}
         />
       </Field>
-      <ChoiceChips
-        scrolls
-        label={t('picker.hour')}
-        options={HOURS}
-        labelOf={twoDigits}
-        value={choice.hour}
-        onChange={(hour) => change({ hour })}
-      />
+      <Field label={t('picker.hour')}>
+        <View className="-mx-1">
+          <ChoiceChips
+            scrolls
+            options={HOURS}
+            labelOf={twoDigits}
+            value={choice.hour}
+            onChange={(hour) => change({ hour })}
+          />
+        </View>
+      </Field>
       <ChoiceChips
         label={t('picker.minute')}
         options={CLOSE_MINUTES}
@@ -130,7 +133,7 @@ function Picker({
 }
 
 /** How much of the row a day takes. */
-const DAY = 64
+const DAY = 68
 
 interface DayChipProps {
   date: Date
@@ -151,7 +154,7 @@ function DayChip({ date, isFirst, isChosen, onPress }: DayChipProps) {
         onPress={onPress}
         className={`min-h-14 items-center justify-center rounded-xl border active:opacity-70 ${isChosen ? 'border-accent bg-accent' : 'border-line bg-surface'}`}
       >
-        <Text className={`text-base font-semibold ${isChosen ? 'text-white' : 'text-ink'}`}>
+        <Text className={`text-sm font-semibold ${isChosen ? 'text-white' : 'text-ink'}`}>
           {monthDay(date)}
         </Text>
         <Text numberOfLines={1} className={`text-2xs ${isChosen ? 'text-white' : 'text-muted'}`}>

@@ -47,7 +47,6 @@ export function ReviewSubmitModal({
             label={t('common:action.cancel')}
             disabled={submitting}
             onPress={onCancel}
-            className="flex-1"
           />
           <Button
             label={t(submitting ? 'submit.submitting' : 'submit.submit')}
