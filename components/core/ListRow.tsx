@@ -8,7 +8,7 @@ interface ListRowProps extends PropsWithChildren {
   title: string
   subtitle?: string | null
   /** Cuts long texts instead of wrapping them: for names that members chose. */
-  oneLine?: boolean
+  oneLine?: boolean | 'title'
   icon?: IconName
   /** In place of the icon: an avatar, a thumbnail. */
   left?: ReactNode
@@ -54,7 +54,7 @@ export function ListRow({
           {title}
         </Text>
         {!!subtitle && (
-          <Text numberOfLines={oneLine ? 1 : undefined} className="text-sm text-muted">
+          <Text numberOfLines={oneLine === true ? 1 : undefined} className="text-sm text-muted">
             {subtitle}
           </Text>
         )}

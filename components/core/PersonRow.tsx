@@ -14,6 +14,8 @@ interface PersonRowProps extends PropsWithChildren {
   fallback?: string
   /** In place of the handle; null for none. */
   subtitle?: string | null
+  /** It is a sentence rather than somebody's words, and may take several lines. */
+  wraps?: boolean
   /** The avatar's diameter. */
   size?: number
   /** In front of the avatar: a rank. */
@@ -32,6 +34,7 @@ export function PersonRow({
   profile,
   fallback,
   subtitle = profile?.username && `@${profile.username}`,
+  wraps = false,
   size = 44,
   left,
   ...row
@@ -40,7 +43,7 @@ export function PersonRow({
   return (
     <ListRow
       {...row}
-      oneLine
+      oneLine={wraps ? 'title' : true}
       title={nameOf(profile, fallback)}
       subtitle={subtitle}
       left={

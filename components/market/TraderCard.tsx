@@ -25,6 +25,7 @@ export function TraderCard({ id, profile, fallback, subtitle, action }: TraderCa
         profile={profile}
         fallback={fallback}
         subtitle={subtitle}
+        wraps
         size={40}
         right={!!id && <Text className="text-sm font-semibold text-accent">{action}</Text>}
         onPress={id ? () => push({ pathname: '/user/[id]', params: { id } }) : undefined}
