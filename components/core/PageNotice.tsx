@@ -1,3 +1,4 @@
+import type { UseQueryResult } from '@tanstack/react-query'
 import { useTranslation } from 'react-i18next'
 
 import { Button } from '@/components/core/Button'
@@ -15,6 +16,17 @@ export interface Notice {
   /** It is being read again. */
   isRetrying?: boolean
 }
+
+type Read = Pick<UseQueryResult, 'data' | 'isError' | 'isPaused' | 'isFetching' | 'refetch'>
+
+/** The state of a page as long as its read has given nothing: null means that there is nothing. */
+export const stateOfRead = (
+  { data, isError, isPaused, isFetching, refetch }: Read,
+  texts: Pick<Notice, 'title' | 'hint'>,
+): 'loading' | Notice =>
+  data === null || isError || isPaused
+    ? { kind: 'failed', ...texts, retry: refetch, isRetrying: isFetching }
+    : 'loading'
 
 /** What stands in place of a page or a list that can't be shown. */
 export function PageNotice({ kind, title, hint, retry, isRetrying }: Notice) {

@@ -101,7 +101,7 @@ function BidPanel({ auction, typed, setTyped }: BidPanelProps) {
       <View className="flex-row items-center gap-3">
         <PriceField
           className="flex-1"
-          placeholder={ntd(least)}
+          placeholder={least.toLocaleString()}
           value={typed}
           onChangeText={setTyped}
         />

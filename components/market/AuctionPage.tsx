@@ -4,6 +4,7 @@ import { Trans, useTranslation } from 'react-i18next'
 import { Text } from 'react-native'
 
 import { Page } from '@/components/core/Page'
+import { stateOfRead } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
 import { AuctionBar } from '@/components/market/AuctionBar'
 import { AuctionSummary, AuctionTerms } from '@/components/market/AuctionSummary'
@@ -13,7 +14,6 @@ import { TradePhotos } from '@/components/market/TradePhotos'
 import { TraderCard } from '@/components/market/TraderCard'
 import { TradeReviews } from '@/components/market/TradeReviews'
 import { auctionShareUrl } from '@/lib/core/constants'
-import { listView } from '@/lib/core/lists/pagedList'
 import { useLiveText } from '@/lib/core/liveText'
 import { personName } from '@/lib/core/people'
 import { useGuestMode } from '@/lib/core/session'
@@ -30,17 +30,7 @@ export function AuctionPage() {
   return (
     <Page
       title={t('title')}
-      state={
-        query.data !== null && listView(query) === 'loading'
-          ? 'loading'
-          : {
-              kind: 'failed',
-              title: t('loadFailed'),
-              hint: t('detail.loadFailedHint'),
-              retry: query.refetch,
-              isRetrying: query.isFetching,
-            }
-      }
+      state={stateOfRead(query, { title: t('loadFailed'), hint: t('detail.loadFailedHint') })}
     />
   )
 }

@@ -10,6 +10,7 @@ import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { UnderlineTab } from '@/components/core/UnderlineTab'
 import { OwnOrders } from '@/components/group-orders/OwnOrders'
 import { DealStatusPill } from '@/components/market/DealStatusPill'
+import { OwnAuctions } from '@/components/market/OwnAuctions'
 import { TradeRow } from '@/components/market/TradeRow'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
@@ -17,9 +18,9 @@ import { ntd } from '@/lib/core/money'
 import { personName } from '@/lib/core/people'
 import { listingDisplayName, useMyDeals, type DealRecord, type DealRole } from '@/lib/market/deals'
 
-const PANES = ['listings', 'groupOrders'] as const
+const PANES = ['listings', 'groupOrders', 'auctions'] as const
 
-/** Everything that the member trades: deals, and the group orders they run. */
+/** Everything that the member trades: deals, and the group orders and auctions they run. */
 export function MyDeals() {
   const { t } = useTranslation('deal')
   const [pane, setPane] = useState<(typeof PANES)[number]>('listings')
@@ -36,7 +37,7 @@ export function MyDeals() {
           />
         ))}
       </View>
-      {pane === 'listings' ? <Deals /> : <OwnOrdersPane />}
+      {pane === 'listings' ? <Deals /> : <OwnPane key={pane} pane={pane} />}
     </Page>
   )
 }
@@ -112,9 +113,11 @@ function DealRow({ deal, role }: { deal: DealRecord; role: DealRole }) {
   )
 }
 
-function OwnOrdersPane() {
+/** What the member runs, or ran. */
+function OwnPane({ pane }: { pane: 'groupOrders' | 'auctions' }) {
   const { t } = useTranslation('deal')
   const [when, setWhen] = useState<'active' | 'history'>('active')
+  const List = pane === 'auctions' ? OwnAuctions : OwnOrders
   return (
     <>
       <SegmentedControl
@@ -126,7 +129,7 @@ function OwnOrdersPane() {
         value={when}
         onChange={setWhen}
       />
-      <OwnOrders key={when} when={when} />
+      <List key={when} when={when} />
     </>
   )
 }

@@ -11,8 +11,8 @@ interface TradeReviewsProps {
   trade: Trade
   /** Where its reviews are cached. */
   queryKey: QueryKey
-  /** The other side. */
-  party: { id: string; name: string }
+  /** The other side; without an id once the account is gone. */
+  party: { id: string | null | undefined; name: string }
   texts: {
     title: string
     mine: string
@@ -25,14 +25,14 @@ interface TradeReviewsProps {
 }
 
 /** How the two sides of a finished trade rate each other. */
-export function TradeReviews({ trade, queryKey, party, texts }: TradeReviewsProps) {
+export function TradeReviews({ trade, queryKey, party: { id, name }, texts }: TradeReviewsProps) {
   const { memberUid } = useGuestMode()
   const { data: reviews } = useTradeReviews(trade, queryKey)
   const { open, dialog } = useReview(trade, queryKey, texts)
   if (!reviews) return null
 
   const own = reviews.find((review) => review.reviewer_id === memberUid)
-  const theirs = reviews.find((review) => review.reviewer_id === party.id)
+  const theirs = reviews.find((review) => !!id && review.reviewer_id === id)
   return (
     <View className="gap-3">
       <Text accessibilityRole="header" className="text-lg font-bold text-ink">
@@ -41,7 +41,7 @@ export function TradeReviews({ trade, queryKey, party, texts }: TradeReviewsProp
       {own ? (
         <ReviewCard label={texts.mine} rating={own.rating} body={own.body} />
       ) : (
-        <Button variant="secondary" label={texts.give} onPress={() => open(party)} />
+        !!id && <Button variant="secondary" label={texts.give} onPress={() => open({ id, name })} />
       )}
       {theirs ? (
         <ReviewCard label={texts.theirs} rating={theirs.rating} body={theirs.body} />

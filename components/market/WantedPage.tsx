@@ -5,6 +5,7 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Page } from '@/components/core/Page'
+import { stateOfRead } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
 import { Tag } from '@/components/core/Tag'
 import { SpecRows } from '@/components/market/SpecRows'
@@ -13,7 +14,6 @@ import { TradePhotos } from '@/components/market/TradePhotos'
 import { TraderCard } from '@/components/market/TraderCard'
 import { wantedShareUrl } from '@/lib/core/constants'
 import { useGuardedPush } from '@/lib/core/guardedPush'
-import { listView } from '@/lib/core/lists/pagedList'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
 import { countyLabel, paymentMethodLabel } from '@/lib/core/optionLabels'
@@ -35,17 +35,7 @@ export function WantedPage() {
   return (
     <Page
       title={t('title')}
-      state={
-        query.data !== null && listView(query) === 'loading'
-          ? 'loading'
-          : {
-              kind: 'failed',
-              title: t('loadFailed'),
-              hint: t('detail.loadFailedHint'),
-              retry: query.refetch,
-              isRetrying: query.isFetching,
-            }
-      }
+      state={stateOfRead(query, { title: t('loadFailed'), hint: t('detail.loadFailedHint') })}
     />
   )
 }

@@ -93,7 +93,6 @@ export const roleIn = (
   !uid ? null : deal.seller_id === uid ? 'seller' : deal.buyer_id === uid ? 'buyer' : null
 
 const dealKey = (id: string) => ['deal', id]
-export const dealReviewsKey = (id: string) => ['deal-reviews', id]
 
 export function useDeal(id: string) {
   return useQuery({
@@ -102,23 +101,6 @@ export function useDeal(id: string) {
       const { data } = await dealRows().eq('id', id).abortSignal(signal).single().throwOnError()
       return data as DealRecord
     },
-  })
-}
-
-/** Both sides' reviews of a completed deal. */
-export function useDealReviews(id: string, enabled: boolean) {
-  return useQuery({
-    queryKey: dealReviewsKey(id),
-    queryFn: async ({ signal }) => {
-      const { data } = await supabase
-        .from('reviews')
-        .select('id, reviewer_id, rating, body')
-        .eq('deal_id', id)
-        .abortSignal(signal)
-        .throwOnError()
-      return data
-    },
-    enabled,
   })
 }
 
