@@ -56,33 +56,34 @@ test('two bidders see the true time to the last second, and the winner meets the
     ends_at: inSeconds(3600),
     anti_snipe_minutes: 3,
   })
-  const [{ page: first }, { page: second }] = await Promise.all(
-    [dora, joey].map((who) => openAppAs(who, `/auctions/${id}`)),
-  )
-  await shiftClock(second!, 120_000)
-  await second!.goto(path(second!, `/auctions/${id}`))
-  for (const page of [first!, second!]) await button(page, 'Bid NT$1,000').waitFor()
+  const [{ page: first }, { page: second }] = await Promise.all([
+    openAppAs(dora, `/auctions/${id}`),
+    openAppAs(joey, `/auctions/${id}`),
+  ])
+  await shiftClock(second, 120_000)
+  await second.goto(path(second, `/auctions/${id}`))
+  for (const page of [first, second]) await button(page, 'Bid NT$1,000').waitFor()
 
   await endIn(id, 80)
-  for (const page of [first!, second!]) {
+  for (const page of [first, second]) {
     await pullDown(page)
     await page.getByText(/^Ends in \d+ seconds$/).waitFor()
     expect(await countdownError(page, id)).toBeLessThan(3)
   }
-  await button(first!, 'Bid NT$1,000').click()
-  await first!.getByText("You're the highest bidder").waitFor()
+  await button(first, 'Bid NT$1,000').click()
+  await first.getByText("You're the highest bidder").waitFor()
   // The other one learns of the bid and of the later end without doing anything.
-  await button(second!, 'Bid NT$1,050').waitFor({ timeout: 60_000 })
-  await second!.getByText(/^Ends in [34] minutes$/).waitFor()
-  await second!.getByPlaceholder('1,050').fill('1200')
-  await button(second!, 'Bid NT$1,200').click()
-  await second!.getByText("You're the highest bidder").waitFor()
+  await button(second, 'Bid NT$1,050').waitFor({ timeout: 60_000 })
+  await second.getByText(/^Ends in [34] minutes$/).waitFor()
+  await second.getByPlaceholder('1,050').fill('1200')
+  await button(second, 'Bid NT$1,200').click()
+  await second.getByText("You're the highest bidder").waitFor()
 
   await endIn(id, 10)
-  await Promise.all([first!, second!].map(pullDown))
+  await Promise.all([first, second].map(pullDown))
   const results = Promise.all([
-    first!.getByText('Ended (highest bidder won)').waitFor({ timeout: 90_000 }),
-    second!.getByText('You won!').waitFor({ timeout: 90_000 }),
+    first.getByText('Ended (highest bidder won)').waitFor({ timeout: 90_000 }),
+    second.getByText('You won!').waitFor({ timeout: 90_000 }),
   ])
   const hasEnded = async () => {
     await operator().rpc('run_due_work').throwOnError()
@@ -92,16 +93,16 @@ test('two bidders see the true time to the last second, and the winner meets the
   while (!(await hasEnded())) await new Promise((resolve) => setTimeout(resolve, 100))
   await results
 
-  await button(second!, /^Review /).click()
-  await button(second!, 'Submit review').click()
-  await second!.getByText('Your review').waitFor()
+  await button(second, /^Review /).click()
+  await button(second, 'Submit review').click()
+  await second.getByText('Your review').waitFor()
   const { page: seller } = await openAppAs(tetsu, `/auctions/${id}`)
   await seller.getByText('Review from Winner').waitFor()
   await button(seller, 'Contact winner').click()
   await seller.waitForURL(/\/messages\//)
-  await button(second!, 'Contact seller').click()
-  await second!.waitForURL(/\/messages\//)
-  expect(new URL(second!.url()).pathname).toBe(new URL(seller.url()).pathname)
+  await button(second, 'Contact seller').click()
+  await second.waitForURL(/\/messages\//)
+  expect(new URL(second.url()).pathname).toBe(new URL(seller.url()).pathname)
   await operator().from('auctions').delete().eq('id', id).throwOnError()
 }, 240_000)
 

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
 import { Text } from 'react-native'
 
+import { RetryLine } from '@/components/core/lists/ListFooter'
 import { Page } from '@/components/core/Page'
 import { stateOfRead } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
@@ -26,7 +27,7 @@ export function AuctionPage() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('auction')
   const query = useAuction(id)
-  if (query.data) return <Auction key={id} auction={query.data} />
+  if (query.data) return <Auction key={id} auction={query.data} isStale={query.isError} />
   return (
     <Page
       title={t('title')}
@@ -35,7 +36,13 @@ export function AuctionPage() {
   )
 }
 
-function Auction({ auction }: { auction: AuctionRecord }) {
+interface AuctionProps {
+  auction: AuctionRecord
+  /** It couldn't be read again. */
+  isStale: boolean
+}
+
+function Auction({ auction, isStale }: AuctionProps) {
   const { id, title } = auction
   const { t } = useTranslation('auction')
   const { memberUid } = useGuestMode()
@@ -63,6 +70,7 @@ function Auction({ auction }: { auction: AuctionRecord }) {
       bar={<AuctionBar auction={auction} phase={phase} share={share} />}
       onRefresh={() => refreshAuction(id)}
     >
+      {isStale && <RetryLine text={t('loadFailed')} onPress={() => void refreshAuction(id)} />}
       <TradePhotos photos={auction.auction_images} bucket="auction-images" />
       <AuctionSummary auction={auction} phase={phase} now={now} />
       <AuctionTerms auction={auction} />

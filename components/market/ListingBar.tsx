@@ -2,12 +2,12 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { ShareButton, type TradeShare } from '@/components/market/TradeActions'
 import { showAlertActions } from '@/lib/core/alerts'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { useGuestMode } from '@/lib/core/session'
-import { shareExternalUrl } from '@/lib/core/shareLinks'
 import { useInquiry } from '@/lib/market/inquiry'
 import type { ListingRecord } from '@/lib/market/listings'
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
@@ -22,7 +22,7 @@ import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 interface ListingBarProps {
   listing: ListingRecord
   isOwn: boolean
-  share: { text: string; link: string }
+  share: TradeShare
 }
 
 /** What its reader can do with a listing: keep it in order, or ask for it. */
@@ -87,11 +87,7 @@ function SellerBar({ listing, share }: BarProps) {
         onPress={openManageMenu}
         className="flex-1"
       />
-      <Button
-        variant="secondary"
-        label={t('detail.manage.share')}
-        onPress={() => void shareExternalUrl(share.text, share.link).catch(() => {})}
-      />
+      <ShareButton share={share} />
     </View>
   )
 }

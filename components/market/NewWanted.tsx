@@ -12,10 +12,12 @@ import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { SubmitButton } from '@/components/core/SubmitButton'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextField } from '@/components/core/TextField'
+import { MarketGate } from '@/components/market/MarketGate'
 import { PAYMENT_METHODS, TW_COUNTIES } from '@/lib/core/constants'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
 import { useLiveText } from '@/lib/core/liveText'
 import { countyLabel, paymentMethodLabel } from '@/lib/core/optionLabels'
+import { useMarketGate } from '@/lib/market/eligibility'
 import {
   canMeet,
   EMPTY_WANTED,
@@ -31,6 +33,7 @@ export function NewWanted() {
   const { t } = useTranslation('wanted')
   const missing = useLiveText(missingInWanted)
   const { mutate: submit, isPending } = useNewWanted()
+  const isEligible = !useMarketGate()
   const [form, setForm] = useState(EMPTY_WANTED)
   const change = (changes: Partial<WantedForm>) =>
     setForm((current) => ({ ...current, ...changes }))
@@ -42,6 +45,7 @@ export function NewWanted() {
   }
   return (
     <Page title={t('create.title')}>
+      <MarketGate action="wanted" />
       <TextField
         label={t('create.name')}
         placeholder={t('create.namePlaceholder')}
@@ -116,7 +120,7 @@ export function NewWanted() {
         label={t('create.submit')}
         busy={isPending}
         progress={t('create.submitting')}
-        missing={missing(form, true)}
+        missing={missing(form, isEligible)}
         onPress={() => submit(form)}
       />
     </Page>

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { RetryLine } from '@/components/core/lists/ListFooter'
 import { Page } from '@/components/core/Page'
 import { stateOfRead } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
@@ -31,7 +32,8 @@ export function WantedPage() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('wanted')
   const query = useWanted(id)
-  if (query.data) return <Wanted post={query.data} refresh={query.refetch} />
+  if (query.data)
+    return <Wanted post={query.data} isStale={query.isError} refetch={query.refetch} />
   return (
     <Page
       title={t('title')}
@@ -42,10 +44,12 @@ export function WantedPage() {
 
 interface WantedProps {
   post: WantedPostRecord
-  refresh: () => Promise<unknown>
+  /** It couldn't be read again. */
+  isStale: boolean
+  refetch: () => Promise<unknown>
 }
 
-function Wanted({ post, refresh }: WantedProps) {
+function Wanted({ post, isStale, refetch }: WantedProps) {
   const { id, title, requester_id: requesterId, profiles: requester } = post
   const { t } = useTranslation('wanted')
   const { memberUid } = useGuestMode()
@@ -79,8 +83,9 @@ function Wanted({ post, refresh }: WantedProps) {
         />
       }
       bar={isOwn ? <OwnerBar share={share} /> : <AnswerBar post={post} />}
-      onRefresh={refresh}
+      onRefresh={refetch}
     >
+      {isStale && <RetryLine text={t('loadFailed')} onPress={() => void refetch()} />}
       {!!post.image_path && (
         <TradePhotos photos={[{ storage_path: post.image_path }]} bucket="wanted-images" />
       )}

@@ -14,6 +14,7 @@ import { isDuplicate } from '@/lib/core/refusals'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { isMarketGateRefusal } from '@/lib/market/eligibility'
 import { refreshWanted } from '@/lib/market/wanted'
 
 /** A wanted post as it is typed. */
@@ -91,7 +92,7 @@ export async function publishWanted(id: string, form: WantedForm, uid: string): 
   }
 }
 
-const says = (pattern: RegExp) => (error: unknown) => pattern.test(rawErrorMessage(error))
+const isTooOften = (error: unknown) => rawErrorMessage(error).includes('太頻繁')
 
 /** Publishes what a form says; then the post takes the form's place. */
 export function useNewWanted() {
@@ -107,8 +108,8 @@ export function useNewWanted() {
     },
     onError: (error) =>
       showFailure(t('failedTitle'), error, [
-        [says(/太頻繁/), t('tooFrequent')],
-        [says(/row-level security|policy|meets_market/i), t('needEligibility')],
+        [isTooOften, t('tooFrequent')],
+        [isMarketGateRefusal, t('needEligibility')],
       ]),
   })
 }
