@@ -11,18 +11,20 @@ export const ANNOUNCEMENT = '**/rpc/get_active_announcement'
 const appUrl = () => process.env.APP_URL!
 const backendUrl = () => process.env.BACKEND_URL!
 
-let browser: Browser | undefined
+let browser: Promise<Browser> | undefined
 
 /** A phone of its own: nothing is stored on it and nobody is signed in. */
 export async function openApp(
   path = '/',
   options: Parameters<Browser['newContext']>[0] = {},
 ): Promise<{ page: Page; context: BrowserContext }> {
-  browser ??= await chromium.launch({
+  browser ??= chromium.launch({
     executablePath: findBrowser() || undefined,
     args: ['--disable-gpu', '--disable-background-networking'],
   })
-  const context = await browser.newContext({
+  const context = await (
+    await browser
+  ).newContext({
     viewport: PHONE,
     hasTouch: true,
     locale: 'en-US',
@@ -39,7 +41,7 @@ export async function openApp(
 }
 
 export async function closeBrowser() {
-  await browser?.close()
+  await (await browser)?.close()
   browser = undefined
 }
 
