@@ -39,6 +39,7 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
   const { fetchMemberSalePosts } = await import('@/lib/post/salePosts')
   const { fetchMemberCatalog } = await import('@/lib/feed/catalogResults')
   const { searchMembers } = await import('@/lib/profile/memberSearch')
+  const { fetchMemberPosts } = await import('@/lib/profile/profilePosts')
   const { fetchUnreadConversations } = await import('@/lib/shell/unreadCounts')
   const { fetchPublicWebPosts, publicRpc } = await import('@/lib/core/publicReads')
 
@@ -119,21 +120,7 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
         .limit(20)
         .throwOnError(),
 
-    'profile, posts': ({ memberId }) =>
-      client
-        .from('posts')
-        .select(
-          'id, caption, is_nsfw, sort_index, created_at, post_images(storage_path, width, height, crop)',
-        )
-        .eq('author_id', memberId)
-        .eq('status', 'active')
-        .order('sort_index', { nullsFirst: false })
-        .order('created_at', { ascending: false })
-        .order('id', { ascending: false })
-        .order('sort_order', { referencedTable: 'post_images' })
-        .limit(1, { referencedTable: 'post_images' })
-        .limit(30)
-        .throwOnError(),
+    'profile, posts': ({ memberId }) => fetchMemberPosts(memberId, null),
     'profile, number of posts': ({ memberId }) =>
       client
         .from('posts')

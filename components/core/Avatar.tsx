@@ -45,7 +45,6 @@ export function Avatar({
         recyclingKey={path}
         style={circle}
         contentFit="cover"
-        transition={100}
         onError={() => setFailedPath(path)}
       />
     )

@@ -6,7 +6,6 @@ import { Card } from '@/components/core/Card'
 import { IconButton } from '@/components/core/IconButton'
 import { ListRow } from '@/components/core/ListRow'
 import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useGuestMode } from '@/lib/core/session'
 import { useBell } from '@/lib/profile/bells'
 import { useFollow } from '@/lib/profile/follows'
 import { useMessage } from '@/lib/profile/memberActions'
@@ -56,8 +55,7 @@ interface MemberActionsProps {
 /** Follow, write to, and hear of another member. */
 export function MemberActions({ userId, asMember }: MemberActionsProps) {
   const { t } = useTranslation('profile')
-  const { isMemberReady } = useGuestMode()
-  const { followed, toggleFollow } = useFollow(userId)
+  const { followed, isLoading, toggleFollow } = useFollow(userId)
   const { isOn, toggleBell } = useBell(userId)
   const message = useMessage(userId)
   return (
@@ -65,7 +63,7 @@ export function MemberActions({ userId, asMember }: MemberActionsProps) {
       <Button
         variant={followed ? 'secondary' : 'primary'}
         label={t(followed ? 'view.followingBtn' : 'view.followBtn')}
-        disabled={isMemberReady && followed === undefined}
+        disabled={isLoading}
         onPress={() => asMember(toggleFollow, 'follow')}
         className="flex-1"
       />

@@ -1,6 +1,10 @@
 import * as picker from 'expo-image-picker'
 
-export { launchCameraAsync, requestCameraPermissionsAsync } from 'expo-image-picker'
+export {
+  launchCameraAsync,
+  requestCameraPermissionsAsync,
+  requestMediaLibraryPermissionsAsync,
+} from 'expo-image-picker'
 
 /** The browser's file dialog as the photo library, with an id for each photo as a phone has it. */
 export async function launchImageLibraryAsync(

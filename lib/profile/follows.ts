@@ -104,7 +104,7 @@ const tellFailure = (error: Error) => showFailure(i18n.t('profile:err.actionFail
 /** Whether the reader follows a member, and the tap that changes it. */
 export function useFollow(userId: string) {
   const { memberUid } = useGuestMode()
-  const { data: followed } = useQuery({
+  const { data: followed, isLoading } = useQuery({
     queryKey: followedKey(userId),
     queryFn: () => fetchIsFollowed(memberUid!, userId),
     enabled: !!memberUid && memberUid !== userId,
@@ -114,8 +114,8 @@ export function useFollow(userId: string) {
     onError: tellFailure,
   })
   return {
-    /** Undefined until it is known. */
     followed,
+    isLoading,
     toggleFollow: () => mutate(!queryClient.getQueryData(followedKey(userId))),
   }
 }
