@@ -68,6 +68,8 @@ function Item({ id, item, isSwitching }: ItemProps) {
   const signInFirst = usePublicAuthAction()
   const asMember = (action?: () => void) => signInFirst(`/item/${id}`, action ?? (() => {}))
   const scale = useLiveText(scaleLabel)(item.scale ?? '')
+  // It holds for one version, and for one wish.
+  const [widened, setWidened] = useState<string | null>(null)
   const isPending = !!item.status && item.status !== 'approved'
 
   const group =
@@ -97,12 +99,21 @@ function Item({ id, item, isSwitching }: ItemProps) {
     })),
   })
 
+  const isWidenable = !!memberUid && others.length > 0 && !isPending
+  const notifiesOfOthers = isWidenable && widened === id
   const show = (versionId: string) => router.setParams({ id: versionId })
   return (
     <Page
       title={t('item.title')}
       className="pb-4"
-      bar={<AddBar id={id} isOff={isPending || isSwitching} hasVersions={others.length > 0} />}
+      bar={
+        <AddBar
+          id={id}
+          isOff={isPending || isSwitching}
+          notifyOtherVersions={notifiesOfOthers}
+          onAdded={() => setWidened(null)}
+        />
+      }
     >
       <CatalogCover
         cover={cover}
@@ -137,6 +148,13 @@ function Item({ id, item, isSwitching }: ItemProps) {
           </View>
         </View>
         <CatalogVersions itemId={id} versions={versions} query={versionsQuery} onSelect={show} />
+        {isWidenable && (
+          <SwitchRow
+            label={t('item.notifyOtherVersions')}
+            value={notifiesOfOthers}
+            onChange={(isOn) => setWidened(isOn ? id : null)}
+          />
+        )}
         {isPending && (
           <Text accessibilityRole="alert" className="text-sm text-muted">
             {t('collection:v2.catalogPendingNoAdd')}
@@ -166,52 +184,41 @@ function Item({ id, item, isSwitching }: ItemProps) {
 interface AddBarProps {
   id: string
   isOff: boolean
-  hasVersions: boolean
+  /** A wish also stands for the other versions. */
+  notifyOtherVersions: boolean
+  onAdded: () => void
 }
 
 /** Puts the product on the wish list or among what the member owns. */
-function AddBar({ id, isOff, hasVersions }: AddBarProps) {
+function AddBar({ id, isOff, notifyOtherVersions, onAdded }: AddBarProps) {
   const { t } = useTranslation('catalog', { keyPrefix: 'item' })
   const { memberUid } = useGuestMode()
   const signInFirst = usePublicAuthAction()
   const { mutate, isPending, variables } = useAddToCollection(id, memberUid)
-  // It holds for one version, and for one wish.
-  const [widened, setWidened] = useState<string | null>(null)
-  const notifyOtherVersions = hasVersions && widened === id
   const add = (status: 'wanted' | 'owned') =>
     signInFirst(`/item/${id}`, () =>
       mutate(
         { status, notifyOtherVersions: status === 'wanted' && notifyOtherVersions },
-        { onSuccess: () => setWidened(null) },
+        { onSuccess: onAdded },
       ),
     )
   return (
-    <View className="gap-1">
-      {hasVersions && !isOff && (
-        <SwitchRow
-          label={t('notifyOtherVersions')}
-          value={notifyOtherVersions}
-          onChange={(isOn) => setWidened(isOn ? id : null)}
-          disabled={isPending}
-        />
-      )}
-      <View className="flex-row gap-3">
-        <Button
-          label={t('wishlist')}
-          disabled={isOff || isPending}
-          loading={isPending && variables.status === 'wanted'}
-          onPress={() => add('wanted')}
-          className="min-w-0 flex-1"
-        />
-        <Button
-          variant="secondary"
-          label={t('owned')}
-          disabled={isOff || isPending}
-          loading={isPending && variables.status === 'owned'}
-          onPress={() => add('owned')}
-          className="min-w-0 flex-1"
-        />
-      </View>
+    <View className="flex-row gap-3">
+      <Button
+        label={t('wishlist')}
+        disabled={isOff || isPending}
+        loading={isPending && variables.status === 'wanted'}
+        onPress={() => add('wanted')}
+        className="shrink grow"
+      />
+      <Button
+        variant="secondary"
+        label={t('owned')}
+        disabled={isOff || isPending}
+        loading={isPending && variables.status === 'owned'}
+        onPress={() => add('owned')}
+        className="shrink grow"
+      />
     </View>
   )
 }

@@ -48,12 +48,12 @@ export function ItemShowcase({ versions, onSwitch }: ItemShowcaseProps) {
         if (view === 'rows' && !posts.length && !(isCurrent && hasPosts)) return null
         const title = !isCurrent ? label : label ? t('showcaseOfVersion', { label }) : t('showcase')
         return (
-          <View key={id} className="gap-3">
-            <View className="min-h-11 flex-row flex-wrap items-center justify-between gap-x-3">
+          <View key={id} className="gap-1">
+            <View className="min-h-11 flex-row items-center justify-between gap-3">
               <Text
                 accessibilityRole="header"
                 numberOfLines={1}
-                className="shrink text-lg font-bold text-ink"
+                className="min-w-0 flex-1 text-lg font-bold text-ink"
               >
                 {title}
               </Text>

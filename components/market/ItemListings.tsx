@@ -40,8 +40,8 @@ export function ItemListings({ forbidden, ...offer }: ItemListingsProps) {
   if (view === 'rows' && !rows.length) return null
   if (view === 'failed' && isPublicMarketUnavailable(query.error)) return forbidden
   return (
-    <View className="gap-3">
-      <View className="min-h-11 flex-row flex-wrap items-center justify-between gap-x-3">
+    <View className="gap-1">
+      <View className="min-h-11 flex-row items-center justify-between gap-3">
         <Text accessibilityRole="header" className="shrink text-lg font-bold text-ink">
           {view === 'rows' ? t('forSaleCount', { n: total ?? rows.length }) : t('forSale')}
         </Text>

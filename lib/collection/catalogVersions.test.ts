@@ -1,7 +1,9 @@
 import {
   inferVariantLabel,
+  orderVersions,
   resolveVariantLabel,
   variantGroupSizes,
+  versionLabel,
 } from '@/lib/collection/catalogVersions'
 
 test.each([
@@ -46,4 +48,23 @@ test('a group counts its approved versions', () => {
     nested: 1,
     unread: 1,
   })
+})
+
+const version = (id: string, name: string, is_base = false) => ({
+  id,
+  name,
+  variant_label: null,
+  is_base,
+})
+
+test('versions follow their base by name, and none shows without a choice', () => {
+  const base = version('base', 'Robot', true)
+  const group = [version('c', 'Robot b'), version('b', 'Robot Z'), version('a', 'Robot b'), base]
+  const order = (versions: typeof group, current = 'base') =>
+    orderVersions(versions, current)?.map(({ id }) => id)
+  expect(order(group)).toEqual(['base', 'b', 'a', 'c'])
+  expect(order([base])).toBeUndefined()
+  expect(order(group, 'elsewhere')).toBeUndefined()
+  expect(order(group.slice(0, 3), 'a')).toBeUndefined()
+  expect(group.map((one) => versionLabel(one, group))).toEqual(['b', 'Z', 'b', 'Robot'])
 })

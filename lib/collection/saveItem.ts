@@ -70,7 +70,7 @@ export function useSaveItem(
         return item.id
       }),
     onMutate: () => setError(''),
-    onSuccess: onSaved,
+    onSuccess: (id) => onSaved(id),
     onError: (failure) => {
       if (isCollectionOwner(uid)) setError(collectionSaveError(failure, !item))
     },

@@ -1,0 +1,102 @@
+import type { Page } from 'playwright-core'
+
+import { idOfProduct } from '../supabase/seed/catalog'
+import { idOfMember } from '../supabase/seed/members'
+import { closeBrowser, openApp } from './app'
+import { openAppAs, operator, signIn } from './members'
+
+jest.setTimeout(180_000)
+afterAll(closeBrowser)
+
+const PHOTO = 'supabase/seed/photos/chibi-mint-catalog-1.jpg'
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+
+test('an item keeps two edits in a row, and what it says comes along into a post and a listing', async () => {
+  const { page } = await openAppAs(await signIn('tetsu'), '/collection')
+  await button(page, '+ Add model').click()
+  await page.getByLabel('Search name, brand or series').fill('波波')
+  await button(page, /探險家波波/).click()
+
+  await page.getByLabel('Purchase price (NT$, optional)').fill('100')
+  await page.getByRole('radio', { name: 'For sale' }).last().click()
+  await button(page, 'Choose your photo').click()
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Choose from library').click()
+  await (await chooser).setFiles(PHOTO)
+  await button(page, 'Crop').click()
+  await button(page, 'Remove private cover').waitFor()
+  await button(page, 'Save details').click()
+
+  const edit = async (label: string, text: string) => {
+    await button(page, 'Edit collection').click()
+    await page.getByLabel(label).fill(text)
+    await button(page, 'Save details').click()
+    await button(page, 'Save details').waitFor({ state: 'detached' })
+  }
+  await edit('Purchase price (NT$, optional)', '250')
+  await edit('Notes (optional)', 'Found at the flea market')
+  await page.getByText('250', { exact: true }).waitFor()
+  await page.getByText('Found at the flea market').waitFor()
+
+  await button(page, 'List for sale →').click()
+  await page.waitForURL(/\/listings\/new/)
+  await button(page, 'Back').last().click()
+
+  await page.getByRole('radio', { name: 'For sale' }).click()
+  await button(page, /^探險家波波/).click()
+  await button(page, 'Share photos of this').click()
+  await page.getByText('Share photos of: 探險家波波').waitFor()
+
+  const { data } = await operator()
+    .from('collection_items')
+    .select('collection_item_private(purchase_price, note, photos)')
+    .match({
+      user_id: idOfMember('tetsu'),
+      catalog_item_id: idOfProduct('popo'),
+      status: 'for_sale',
+    })
+    .throwOnError()
+  expect(data).toEqual([
+    {
+      collection_item_private: {
+        purchase_price: 250,
+        note: 'Found at the flea market',
+        photos: [expect.objectContaining({ width: 512, height: 512 })],
+      },
+    },
+  ])
+})
+
+test('a product goes on the wish list once, and a guest signs in first', async () => {
+  const { page } = await openAppAs(await signIn('oscar'), `/item/${idOfProduct('swift')}`)
+  const wish = async (answer: string) => {
+    await button(page, 'Add to wishlist').click()
+    await page.getByText(answer, { exact: true }).waitFor()
+    await button(page, 'OK').click()
+  }
+  await wish('Added to wishlist')
+  await wish('This one is already on your wishlist')
+
+  const { page: guest } = await openApp(`/item/${idOfProduct('swift')}`)
+  await button(guest, 'Add to wishlist').click()
+  await guest.getByLabel('Email', { exact: true }).waitFor()
+})
+
+test('who proposes a product that is there already is told first', async () => {
+  const { page } = await openAppAs(await signIn('oscar'), '/catalog/submit')
+  const name = page.getByLabel('Model name (required)')
+  await button(page, 'figma').click()
+  await name.fill(' isv halberd ')
+  await button(page, 'Submit').click()
+  await page.getByText('“ISV Halberd” is already in the catalog. Submit anyway?').waitFor()
+  await button(page, 'Cancel').click()
+
+  await name.fill('ISV Halberd, night livery')
+  await button(page, 'Submit').click()
+  await page.getByText('Submitted', { exact: true }).waitFor()
+  await button(page, 'OK').click()
+  await page.getByText('ISV Halberd, night livery').waitFor()
+  expect(await name.inputValue()).toBe('')
+})

@@ -1,0 +1,215 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { QueryClientProvider } from '@tanstack/react-query'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
+import type { ReactNode } from 'react'
+
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { isPrivatePath } from '@/lib/collection/covers'
+import { useItemActions } from '@/lib/collection/itemActions'
+import { formOfItem, type CollectionFormValues } from '@/lib/collection/itemForm'
+import { refreshCollection, useCollectionList } from '@/lib/collection/itemReads'
+import type { CollectionItemRecord } from '@/lib/collection/items'
+import { useSaveItem } from '@/lib/collection/saveItem'
+import { useShowcases } from '@/lib/collection/showcase'
+import { useCollectionStats } from '@/lib/collection/stats'
+import { TOS_VERSION } from '@/lib/core/constants'
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { newMember, type Member } from '@/supabase/tests/members'
+import { add, addCatalogItem } from '@/supabase/tests/rows'
+
+let mockClient: Client
+let mockCountsInBackend = false
+jest.mock('@/lib/core/supabase', () => ({
+  get supabase() {
+    return mockClient
+  },
+}))
+jest.mock('@/lib/core/authOperation', () => ({
+  useAuthOperation: () => (userId: string) => ({
+    userId,
+    client: mockClient,
+    isCurrent: () => true,
+    assertCurrent: () => {},
+  }),
+}))
+jest.mock('@/lib/core/featureFlags', () => ({ useFeatureFlag: () => mockCountsInBackend }))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
+
+const { fetch: connected } = globalThis
+let backend: TestBackend
+let owner: Member
+let robot: string
+
+const at = (minute: number) => new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString()
+
+beforeAll(async () => {
+  backend = await startBackend()
+  owner = await newMember(backend)
+  mockClient = owner.client as Client
+  useSessionStore.setState({
+    loading: false,
+    session: { user: { id: owner.id } },
+    profile: { id: owner.id, main_categories: ['figma'], tos_version: TOS_VERSION },
+  } as unknown as SessionState)
+  robot = await addCatalogItem(backend, 'Robot', { brand: 'Acme', scale: '1/12' })
+  const { data } = await backend
+    .operator()
+    .from('collection_items')
+    .insert(
+      Array.from({ length: 70 }, (_, index) => ({
+        user_id: owner.id,
+        catalog_item_id: index % 3 ? robot : null,
+        status: 'owned',
+        box_condition: index % 2 ? '全新未拆' : '盒損',
+        created_at: at(index),
+      })),
+    )
+    .select('id')
+    .throwOnError()
+  await backend
+    .operator()
+    .from('collection_item_private')
+    .insert(
+      data.map(({ id }, index) => ({
+        item_id: id,
+        custom_name: `Figure ${index}`,
+        purchase_price: index % 4 ? index : null,
+        custom_brand: index % 5 ? null : ' Own ',
+      })),
+    )
+    .throwOnError()
+}, START_TIMEOUT)
+afterAll(async () => {
+  queryClient.clear()
+  await backend.close()
+})
+afterEach(() => {
+  globalThis.fetch = connected
+  queryClient.clear()
+})
+
+const render = <Result,>(hook: () => Result) =>
+  renderHook(hook, {
+    wrapper: ({ children }: { children: ReactNode }) => (
+      <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+    ),
+  }).result
+
+/** What is asked of the backend from now on. */
+function listen(): string[] {
+  const calls: string[] = []
+  globalThis.fetch = (input, init) => {
+    calls.push(String(input).replace(/.*\/(\w+)(\?.*)?$/, '$1'))
+    return connected(input, init)
+  }
+  return calls
+}
+
+async function openWholeList() {
+  const list = render(() => useCollectionList(owner.id, 'owned', '').query)
+  await waitFor(() => expect(list.current.data?.items).toHaveLength(30))
+  await act(() => list.current.fetchNextPage())
+  await act(() => list.current.fetchNextPage())
+  await waitFor(() => expect(list.current.data?.items).toHaveLength(70))
+  return list
+}
+
+function edit(item: CollectionItemRecord, fields: Partial<CollectionFormValues>) {
+  const onSaved = jest.fn()
+  const editor = render(() => useSaveItem(owner.id, item, null, onSaved))
+  act(() =>
+    editor.current.save({ form: { ...formOfItem(item), ...fields }, photos: [], cover: null }),
+  )
+  return waitFor(() => expect(onSaved).toHaveBeenCalledWith(item.id))
+}
+
+test('a change shows in a long list, asks once, and keeps what was changed before', async () => {
+  const list = await openWholeList()
+  const item = list.current.data!.items[65]!
+  const calls = listen()
+
+  await edit(item, { price: '4000' })
+  expect(calls).toEqual(['update_my_collection_item'])
+  // The form of somebody who hasn't seen the first change.
+  await edit(item, { note: 'dusty' })
+  const { data } = await owner.client.rpc('get_my_collection_item', { p_id: item.id })
+  expect(data).toMatchObject({ purchase_price: 4000, note: 'dusty' })
+
+  const actions = render(() => useItemActions(list.current.data!.items[65]!))
+  act(() => actions.current.toggleAlerts())
+  await waitFor(() =>
+    expect(list.current.data!.items[65]).toMatchObject({ notify_on_listing: false }),
+  )
+  expect(calls.filter((call) => call === 'get_my_collection')).toHaveLength(0)
+
+  await edit(item, { status: 'for_sale' })
+  expect(list.current.data!.items.map(({ id }) => id)).not.toContain(item.id)
+  expect(list.current.data!.items).toHaveLength(69)
+  await edit({ ...item, status: 'for_sale' }, { status: 'owned' })
+})
+
+test('after an addition, a long list begins anew with one page', async () => {
+  const list = await openWholeList()
+  const calls = listen()
+  await act(() => refreshCollection(owner.id))
+  expect(calls).toEqual(['get_my_collection'])
+  await waitFor(() => expect(list.current.data?.items).toHaveLength(30))
+})
+
+test('without the procedures, the tables give a list to look at', async () => {
+  globalThis.fetch = async (input, init) =>
+    String(input).includes('get_my_collection')
+      ? Response.json({ code: 'PGRST202', message: 'Could not find' }, { status: 404 })
+      : connected(input, init)
+  const list = render(() => useCollectionList(owner.id, 'owned', '').query)
+  await waitFor(() => expect(list.current.data?.isReadOnly).toBe(true))
+  await act(() => list.current.fetchNextPage())
+  await waitFor(() => expect(new Set(list.current.data!.items.map(({ id }) => id)).size).toBe(60))
+  expect(list.current.data!.items[0]).toMatchObject({ photos: [], purchase_price: 69 })
+})
+
+test('the app and the backend count the same', async () => {
+  const count = async (inBackend: boolean) => {
+    mockCountsInBackend = inBackend
+    const stats = render(() => useCollectionStats(owner.id))
+    await waitFor(() => expect(stats.current.data).toBeTruthy())
+    return stats.current.data!
+  }
+  const counted = await count(false)
+  expect(counted).toMatchObject({
+    total: 70,
+    openedPct: 50,
+    topCats: [['figma', 46], expect.anything()],
+  })
+  expect(await count(true)).toEqual(counted)
+})
+
+test('a product shows its newest posts, however late they were tagged', async () => {
+  const posts = await Promise.all(
+    Array.from({ length: 24 }, (_, index) =>
+      add(backend, 'posts', { author_id: owner.id, caption: `${index}`, created_at: at(index) }),
+    ),
+  )
+  await backend
+    .operator()
+    .from('post_catalog_tags')
+    .insert(posts.map((post_id) => ({ post_id, catalog_item_id: robot })))
+    .throwOnError()
+  const showcases = render(() => useShowcases([robot], true))
+  await waitFor(() => expect(showcases.current[0]?.data).toBeTruthy())
+  expect(showcases.current[0]!.data!.map(({ postId }) => postId)).toEqual(posts.slice(4).reverse())
+})
+
+test.each([
+  ['me/photo.jpg', true],
+  ['you/photo.jpg', false],
+  ['me/../you/photo.jpg', false],
+  ['me/a:b.jpg', false],
+  [undefined, false],
+])('the owner may see the private photo %j: %j', (path, isOwn) => {
+  expect(isPrivatePath('me', path)).toBe(isOwn)
+})
