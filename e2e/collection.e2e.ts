@@ -8,6 +8,20 @@ import { openAppAs, operator, signIn } from './members'
 jest.setTimeout(180_000)
 afterAll(closeBrowser)
 
+const PROPOSED = 'ISV Halberd, night livery'
+
+// Whatever an earlier run left.
+beforeAll(async () => {
+  const products = [idOfProduct('popo'), idOfProduct('swift')]
+  await operator()
+    .from('collection_items')
+    .delete()
+    .in('user_id', [idOfMember('tetsu'), idOfMember('oscar')])
+    .in('catalog_item_id', products)
+    .throwOnError()
+  await operator().from('catalog_items').delete().eq('name', PROPOSED).throwOnError()
+})
+
 const PHOTO = 'supabase/seed/photos/chibi-mint-catalog-1.jpg'
 
 const button = (page: Page, name: string | RegExp) =>
@@ -33,7 +47,7 @@ test('an item keeps two edits in a row, and what it says comes along into a post
     await button(page, 'Edit collection').click()
     await page.getByLabel(label).fill(text)
     await button(page, 'Save details').click()
-    await button(page, 'Save details').waitFor({ state: 'detached' })
+    await page.getByRole('heading', { name: 'Edit collection' }).waitFor({ state: 'detached' })
   }
   await edit('Purchase price (NT$, optional)', '250')
   await edit('Notes (optional)', 'Found at the flea market')
@@ -93,10 +107,10 @@ test('who proposes a product that is there already is told first', async () => {
   await page.getByText('“ISV Halberd” is already in the catalog. Submit anyway?').waitFor()
   await button(page, 'Cancel').click()
 
-  await name.fill('ISV Halberd, night livery')
+  await name.fill(PROPOSED)
   await button(page, 'Submit').click()
   await page.getByText('Submitted', { exact: true }).waitFor()
   await button(page, 'OK').click()
-  await page.getByText('ISV Halberd, night livery').waitFor()
+  await page.getByText(PROPOSED).waitFor()
   expect(await name.inputValue()).toBe('')
 })

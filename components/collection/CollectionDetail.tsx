@@ -131,7 +131,8 @@ function Item({ item, isBusy, onOpen, onRemoved }: ItemProps) {
         item={item}
         onOpen={(id) => onOpen({ pathname: '/post/[id]', params: { id } })}
       />
-      <View>
+      <View className="gap-2">
+        {isBusy && <Spinner />}
         <Button
           variant="dangerGhost"
           label={t('action.removeTitle')}

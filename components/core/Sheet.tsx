@@ -179,6 +179,7 @@ function OpenSheet({
               ) : (
                 <ScrollView
                   bounces={false}
+                  keyboardDismissMode="on-drag"
                   keyboardShouldPersistTaps="handled"
                   className="shrink grow-0"
                   contentContainerStyle={footer ? { paddingBottom: 16 } : bottomSpace}

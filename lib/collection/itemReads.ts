@@ -34,6 +34,8 @@ export function useCollectionList(uid: string, status: CollectionStatus, search:
       items: pages.flatMap(({ items }) => items),
       isReadOnly: pages[0]?.available === false,
     }),
+    // Changes are shown as they are made. To come back to the list must not read its every page.
+    staleTime: Infinity,
     ...KEEPS_ITS_PLACE,
   })
   return { query, queryKey }
@@ -135,7 +137,8 @@ export async function showItemChange(
   item: CollectionItemRecord,
   changes: Partial<CollectionItemRecord>,
 ): Promise<void> {
-  const changed = { ...item, ...changes }
+  const current = queryClient.getQueryData<CollectionItemRecord>(itemKey(item.user_id, item.id))
+  const changed = { ...(current ?? item), ...changes }
   // As the backend tells it of an item without any name.
   changed.name_unavailable = !changed.custom_name && !changed.catalog_items
   await showItem(item.user_id, item.id, changed)

@@ -138,6 +138,7 @@ test('a change shows in a long list, asks once, and keeps what was changed befor
   await edit(item, { note: 'dusty' })
   const { data } = await owner.client.rpc('get_my_collection_item', { p_id: item.id })
   expect(data).toMatchObject({ purchase_price: 4000, note: 'dusty' })
+  expect(list.current.data!.items[65]).toMatchObject({ purchase_price: 4000, note: 'dusty' })
 
   const actions = render(() => useItemActions(list.current.data!.items[65]!))
   act(() => actions.current.toggleAlerts())
