@@ -1,0 +1,160 @@
+import type { Page } from 'playwright-core'
+
+import { idOfMember } from '../supabase/seed/members'
+import { closeBrowser } from './app'
+import { openAppAs, operator, pullDown, scrollTo, signIn } from './members'
+
+afterAll(closeBrowser)
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+const path = (page: Page, to: string) => new URL(to, page.url()).href
+
+const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString()
+
+async function addAuction(values: object): Promise<string> {
+  const { data } = await operator()
+    .from('auctions')
+    .insert({ payment_methods: ['cod'], start_price: 1000, min_increment: 50, ...values })
+    .select('id')
+    .single()
+    .throwOnError()
+  return data.id
+}
+const endIn = (id: string, seconds: number) =>
+  operator()
+    .from('auctions')
+    .update({ ends_at: inSeconds(seconds) })
+    .eq('id', id)
+    .throwOnError()
+
+/** The phone's clock goes wrong; from the next page on. */
+const shiftClock = (page: Page, ms: number) =>
+  page.addInitScript((by) => {
+    const Clock = Date
+    window.Date = class extends Clock {
+      constructor(...values: [] | [string]) {
+        super(...((values.length ? values : [Clock.now() + by]) as [string]))
+      }
+      static override now = () => Clock.now() + by
+    } as DateConstructor
+  }, ms)
+
+/** By how many seconds a phone's countdown is wrong. */
+async function countdownError(page: Page, id: string): Promise<number> {
+  const { data } = await operator().from('auctions').select('ends_at').eq('id', id).single()
+  const countdown = page.getByText(/^Ends in \d+ seconds?$/)
+  const shown = Number((await countdown.innerText()).match(/\d+/)![0])
+  return Math.abs(shown - (Date.parse(data!.ends_at) - Date.now()) / 1000)
+}
+
+test('two bidders see the true time to the last second, and the winner meets the seller', async () => {
+  const [dora, joey, tetsu] = [await signIn('dora'), await signIn('joey'), await signIn('tetsu')]
+  const id = await addAuction({
+    seller_id: idOfMember('tetsu'),
+    title: 'Nickel-plated racer',
+    ends_at: inSeconds(3600),
+    anti_snipe_minutes: 3,
+  })
+  const [{ page: first }, { page: second }] = await Promise.all([
+    openAppAs(dora, `/auctions/${id}`),
+    openAppAs(joey, `/auctions/${id}`),
+  ])
+  await shiftClock(second, 120_000)
+  await second.goto(path(second, `/auctions/${id}`))
+  for (const page of [first, second]) await button(page, 'Bid NT$1,000').waitFor()
+
+  await endIn(id, 80)
+  for (const page of [first, second]) {
+    await pullDown(page)
+    await page.getByText(/^Ends in \d+ seconds$/).waitFor({ timeout: 45_000 })
+    expect(await countdownError(page, id)).toBeLessThan(10)
+  }
+  await button(first, 'Bid NT$1,000').click()
+  await first.getByText("You're the highest bidder").waitFor()
+  // The other one learns of the bid and of the later end without doing anything.
+  await button(second, 'Bid NT$1,050').waitFor({ timeout: 60_000 })
+  await second.getByText(/^Ends in [34] minutes$/).waitFor()
+  await second.getByPlaceholder('1,050').fill('1200')
+  await button(second, 'Bid NT$1,200').click()
+  await second.getByText("You're the highest bidder").waitFor()
+
+  await endIn(id, 10)
+  await Promise.all([first, second].map(pullDown))
+  const results = Promise.all([
+    first.getByText('Ended (highest bidder won)').waitFor({ timeout: 90_000 }),
+    second.getByText('You won!').waitFor({ timeout: 90_000 }),
+  ])
+  const hasEnded = async () => {
+    await operator().rpc('run_due_work').throwOnError()
+    const { data } = await operator().from('auctions').select('status').eq('id', id).single()
+    return data?.status === 'ended'
+  }
+  while (!(await hasEnded())) await new Promise((resolve) => setTimeout(resolve, 100))
+  await results
+
+  await button(second, /^Review /).click()
+  await button(second, 'Submit review').click()
+  await second.getByText('Your review').waitFor()
+  const { page: seller } = await openAppAs(tetsu, `/auctions/${id}`)
+  await seller.getByText('Review from Winner').waitFor()
+  await button(seller, 'Contact winner').click()
+  await seller.waitForURL(/\/messages\//)
+  await button(second, 'Contact seller').click()
+  await second.waitForURL(/\/messages\//)
+  expect(new URL(second.url()).pathname).toBe(new URL(seller.url()).pathname)
+  await operator().from('auctions').delete().eq('id', id).throwOnError()
+}, 240_000)
+
+test('an auction is opened with its photos and found in the market', async () => {
+  const { page } = await openAppAs(await signIn('dora'), '/market')
+  await button(page, /^Start auction/).click()
+  await page.getByLabel('Item name').fill('Paper lantern, 1/12')
+  await page.getByLabel('Starting price (NT$)').fill('300')
+  await page.getByLabel('Minimum raise per bid').fill('20')
+  const add = button(page, 'Add photos')
+  await scrollTo(page, add)
+  await add.click()
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Choose from library').click()
+  await (await chooser).setFiles(['supabase/seed/photos/trooper-olive-ruin-1.jpg'])
+  await button(page, 'Remove photo').waitFor()
+  await button(page, 'Start auction').click()
+  await page.getByText('Auction started').waitFor()
+  await button(page, 'OK').click()
+  await page.waitForURL(/\/market$/)
+
+  await page.goto(path(page, '/market/browse?tab=auctions'))
+  await page.getByPlaceholder('Search auctions (title)').fill('lantern')
+  await page.getByText('Paper lantern, 1/12').click()
+  await page.getByText("This is your auction · it can't be edited once open").waitFor()
+  await operator().from('auctions').delete().eq('title', 'Paper lantern, 1/12').throwOnError()
+})
+
+test('what somebody looks for is answered in chat, and then found', async () => {
+  const { page } = await openAppAs(await signIn('dora'), '/wanted/new')
+  await page.getByLabel('Title', { exact: true }).fill('A very small umbrella stand')
+  await page.getByLabel(/^Maximum budget/).fill('450')
+  await button(page, 'Meet in person').click()
+  await button(page, 'Cash on delivery').click()
+  await button(page, 'Post request').click()
+  await button(page, /^This is your wanted request/).waitFor()
+
+  const { page: other } = await openAppAs(await signIn('joey'), '/wanted')
+  await other.getByPlaceholder('Search wanted requests (title)').fill('umbrella')
+  await other.getByText('A very small umbrella stand').click()
+  await button(other, 'I have it · Message the poster').click()
+  await other.waitForURL(/\/messages\//)
+
+  await button(page, /^This is your wanted request/).click()
+  await button(page, 'Mark as “Received”').first().click()
+  await page.getByText('Budget ≤ NT$450 · Status: Received').waitFor()
+  await other.goto(path(other, '/wanted'))
+  await other.getByPlaceholder('Search wanted requests (title)').fill('umbrella')
+  await other.getByText('No wanted requests yet').waitFor()
+  await operator()
+    .from('wanted_posts')
+    .delete()
+    .eq('title', 'A very small umbrella stand')
+    .throwOnError()
+})
