@@ -1,0 +1,134 @@
+import { createClient } from '@supabase/supabase-js'
+import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
+import type { Page } from 'playwright-core'
+
+import { ANNOUNCEMENT, closeBrowser } from '@/e2e/app'
+import { openAppAs, operator, signIn } from '@/e2e/members'
+import { TOS_VERSION } from '@/lib/core/constants'
+import { settings } from '@/lib/core/settings'
+
+jest.setTimeout(120_000)
+afterAll(closeBrowser)
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+const pathOf = (page: Page) => new URL(page.url()).pathname
+const shows = (page: Page, path: RegExp) => page.waitForURL(({ pathname }) => path.test(pathname))
+
+test('an announcement is read once, and stays among the notifications', async () => {
+  const { page, context } = await openAppAs(await signIn('haru'), 'about:blank')
+  await context.unroute(ANNOUNCEMENT)
+  await page.goto(process.env.APP_URL!)
+  const title = page.getByText('活動「夜間出動」開始投票')
+  await title.waitFor()
+  const isPutAway = page.waitForResponse('**/rpc/dismiss_announcement')
+  await button(page, 'View').click()
+  await shows(page, /^\/post\//)
+  expect(await title.isVisible()).toBe(false)
+  await isPutAway
+
+  await page.goto(new URL('/notifications?tab=official', page.url()).href)
+  await page.getByText('團購現在可以看到變更紀錄').first().waitFor()
+  await button(page, 'Close').click()
+  await button(page, /活動「夜間出動」開始投票/).click()
+  await shows(page, /^\/announcement\//)
+  await page.getByText('天黑以後的模型們都到齊了', { exact: false }).waitFor()
+})
+
+const PASSWORD = 'Only for these tests'
+const emailOf = (name: string) => `${name}@tandrelix.example`
+
+/** A sign-in of its own, as on another phone. */
+async function enter(name: string) {
+  const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
+    auth: { persistSession: false, autoRefreshToken: false },
+  })
+  const { data, error } = await client.auth.signInWithPassword({
+    email: emailOf(name),
+    password: PASSWORD,
+    options: { captchaToken: 'preview-captcha-test' },
+  })
+  if (error) throw error
+  return { client, session: data.session }
+}
+
+/** A member of one test alone. */
+async function addMember(name: string) {
+  const account = { email: emailOf(name), password: PASSWORD, email_confirm: true }
+  const { error } = await operator().auth.admin.createUser(account)
+  if (error) throw error
+  const member = await enter(name)
+  await member.client
+    .rpc('complete_onboarding_with_consent', {
+      p_username: name,
+      p_display_name: name,
+      p_main_categories: ['figma'],
+      p_city: null,
+      p_birth_year: 1990,
+      p_tos_version: TOS_VERSION,
+      p_social_promotion: false,
+      p_adult_confirmed: false,
+    })
+    .throwOnError()
+  return member
+}
+
+test('an authenticator guards the next sign-in, until it is switched off', async () => {
+  const { session } = await addMember('careful')
+  const { page } = await openAppAs(session, '/profile/two-factor')
+  await button(page, 'Turn on Two-step Verification').click()
+  const secret = await button(page, /^Copy, /).getAttribute('aria-label')
+  const authenticator = new TOTP({ secret: Secret.fromBase32(secret!.replace('Copy, ', '')) })
+  const field = page.getByPlaceholder('123456')
+  await field.fill(authenticator.generate())
+  await button(page, 'Verify and turn on').click()
+  await page.getByRole('alertdialog').getByRole('button').click()
+  await page.getByText('Two-step Verification is on').waitFor()
+
+  const other = await openAppAs((await enter('careful')).session)
+  const challenge = other.page.getByPlaceholder('123456')
+  await challenge.waitFor()
+  expect(pathOf(other.page)).toBe('/mfa-challenge')
+  await challenge.fill(authenticator.generate())
+  await button(other.page, 'Verify').click()
+  await other.page.getByRole('tab', { name: 'Collection' }).waitFor()
+
+  await button(page, 'Turn off Two-step Verification').click()
+  await field.fill('000000')
+  await button(page, 'Turn off').click()
+  await page.getByText("That code isn't correct. Please try again.").waitFor()
+  await page.getByRole('alertdialog').getByRole('button').click()
+  await field.fill(authenticator.generate())
+  await button(page, 'Turn off').click()
+  await button(page, 'Turn on Two-step Verification').waitFor()
+})
+
+test('an account ends with its pictures, though the answer gets lost', async () => {
+  const { client, session } = await addMember('leaving')
+  const { id } = session.user
+  const folder = () => operator().storage.from('post-images').list(id)
+  const picture = new Blob(['a picture'], { type: 'image/jpeg' })
+  const options = { contentType: 'image/jpeg' }
+  const { error } = await client.storage
+    .from('post-images')
+    .upload(`${id}/shelf.jpg`, picture, options)
+  expect(error).toBeNull()
+  expect((await folder()).data).toHaveLength(1)
+
+  const { page } = await openAppAs(session, '/profile/settings')
+  await page.route(
+    '**/rpc/delete_account',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await button(page, 'Delete my account').click()
+  await button(page, 'Delete permanently').click()
+  // A guest sees the feed again.
+  await shows(page, /^\/(sign-in)?$/)
+  const { data } = await operator().from('profiles').select('id').eq('id', id).throwOnError()
+  expect(data).toEqual([])
+  expect((await folder()).data).toEqual([])
+})
