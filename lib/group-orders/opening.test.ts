@@ -2,7 +2,7 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
-import { openGroupOrder } from '@/lib/group-orders/opening'
+import { orderOpener } from '@/lib/group-orders/opening'
 import { newItem, startForm, type OrderForm } from '@/lib/group-orders/orderForm'
 import { newMember, operator, type Member } from '@/supabase/tests/members'
 
@@ -63,17 +63,17 @@ const orders = async () => {
 }
 
 test('an order whose reply was lost is found by its photos, not opened again', async () => {
-  const attempt = { unclearPath: null }
   loseReplies('create_group_order_with_items')
-  const id = await openGroupOrder(form(), organizer.id, attempt, () => {})
+  const id = await orderOpener()(form(), organizer.id, () => {})
 
   // The line is down for longer: the member is told, and tries again later.
+  const open = orderOpener()
   loseReplies('create_group_order_with_items', 'group_order_images')
-  await expect(openGroupOrder(form(), organizer.id, attempt, () => {})).rejects.toMatchObject({
+  await expect(open(form(), organizer.id, () => {})).rejects.toMatchObject({
     message: expect.stringContaining('Network request failed'),
   })
   globalThis.fetch = connected
-  const second = await openGroupOrder(form(), organizer.id, attempt, () => {})
+  const second = await open(form(), organizer.id, () => {})
 
   const stored = await orders()
   expect(stored.map((order) => order.id)).toEqual([id, second])
@@ -88,7 +88,7 @@ test('a refused order leaves no photos behind', async () => {
   const before = await organizer.client.storage.from('group-order-images').list(organizer.id)
   const past = new Date(Date.now() - 1000).toISOString()
   await expect(
-    openGroupOrder(form({ closeAtISO: past }), organizer.id, { unclearPath: null }, () => {}),
+    orderOpener()(form({ closeAtISO: past }), organizer.id, () => {}),
   ).rejects.toMatchObject({ code: 'P0001' })
   const after = await organizer.client.storage.from('group-order-images').list(organizer.id)
   expect(after.data).toHaveLength(before.data!.length)

@@ -1,12 +1,12 @@
 import { useMutation, useQuery } from '@tanstack/react-query'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { reportBackgroundFailure } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
-import { isLostReply, withUploads } from '@/lib/core/images/uploads'
+import { repeatableUploads } from '@/lib/core/images/repeatableUploads'
 import { wholeNumber } from '@/lib/core/money'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
@@ -51,44 +51,28 @@ export function useOwnGroups(enabled: boolean) {
 
 const orNull = (text: string) => text.trim() || null
 
-/** The order that a photo of an earlier attempt belongs to: its reply may have been lost. */
-async function findOpened(photoPath: string): Promise<string | null> {
+/** The order that a photo belongs to. */
+async function findByPhoto(path: string): Promise<string | null> {
   const { data } = await supabase
     .from('group_order_images')
     .select('group_order_id')
-    .eq('storage_path', photoPath)
+    .eq('storage_path', path)
     .limit(1)
     .maybeSingle()
     .throwOnError()
   return data?.group_order_id ?? null
 }
 
-interface Attempt {
-  /** Where the first photo of the last attempt lies, if nobody knows what became of it. */
-  unclearPath: string | null
-}
-
-/** Uploads the photos and opens the order; gives its id. */
-export async function openGroupOrder(
-  form: OrderForm,
-  uid: string,
-  attempt: Attempt,
-  onProgress: (text: string) => void,
-): Promise<string> {
-  if (attempt.unclearPath) {
-    const opened = await findOpened(attempt.unclearPath)
-    if (opened) return opened
-    attempt.unclearPath = null
-  }
-  let firstPath: string | null = null
-  try {
-    return await withUploads('group-order-images', uid, async ({ upload, send }) => {
+/** For one open form: uploads the photos and opens the order, once for however many attempts. */
+export function orderOpener() {
+  const withPhotos = repeatableUploads(findByPhoto)
+  return (form: OrderForm, uid: string, onProgress: (text: string) => void): Promise<string> =>
+    withPhotos('group-order-images', uid, async ({ upload, send }) => {
       const stamp = Date.now()
       const items = []
       for (const [i, item] of form.items.entries()) {
         onProgress(i18n.t('groupbuy:new.progress.itemImage', { i: i + 1, n: form.items.length }))
         const { storage_path } = await upload(item.image!, `${stamp}_${i}`)
-        firstPath ??= storage_path
         items.push({
           title: item.title.trim(),
           unit_price: wholeNumber(item.price.trim()),
@@ -124,15 +108,6 @@ export async function openGroupOrder(
       )
       return id!
     })
-  } catch (error) {
-    if (isLostReply(error) && firstPath) {
-      const opened = await findOpened(firstPath).catch(() => null)
-      if (opened) return opened
-      // It may still arrive.
-      attempt.unclearPath = firstPath
-    }
-    throw error
-  }
 }
 
 /** Keeps accounts without any record out; the order is open either way. */
@@ -155,13 +130,13 @@ interface OpeningSteps {
 /** Opens an order from its form, once for however many taps. */
 export function useOpenGroupOrder({ beginSending, leave }: OpeningSteps) {
   const { memberUid } = useGuestMode()
-  const attempt = useRef<Attempt>({ unclearPath: null })
+  const [openOrder] = useState(orderOpener)
   const [progress, setProgress] = useState('')
   const opening = useMutation({
     mutationFn: async (form: OrderForm) => {
       const uid = requireMember(memberUid)
       const tidyUp = beginSending()
-      const id = await openGroupOrder(form, uid, attempt.current, setProgress)
+      const id = await openOrder(form, uid, setProgress)
       const isRestricted = !form.restrictUntrusted || (await restrictJoiners(id))
       await tidyUp()
       return { form, isRestricted }
