@@ -214,5 +214,13 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
         .order('id', { ascending: false })
         .limit(50)
         .throwOnError(),
+
+    'collection, items': () =>
+      client.rpc('get_my_collection', { p_status: 'owned' }).throwOnError(),
+    'collection, search': () =>
+      client.rpc('get_my_collection', { p_status: 'owned', p_query: '模型' }).throwOnError(),
+    'collection, figures': () => client.rpc('get_collection_stats').throwOnError(),
+    'collection, search of the catalog': () =>
+      client.rpc('search_catalog', { p_patterns: ['%模型%'], p_limit: 20 }).throwOnError(),
   }
 }

@@ -152,6 +152,7 @@ export function CollectionEditor({
         />
         <Pressable
           accessibilityRole="button"
+          accessibilityLabel={t('v2.privateDetails')}
           accessibilityState={{ expanded: showsDetails }}
           onPress={() => setShowsDetails(!showsDetails)}
           className="min-h-11 flex-row items-center justify-between gap-3 active:opacity-60"

@@ -46,6 +46,7 @@ export function FeedbackNotice() {
     <Card className="">
       <Pressable
         accessibilityRole="button"
+        accessibilityLabel={t('title')}
         accessibilityState={{ expanded: isOpen }}
         onPress={() => setIsOpen(!isOpen)}
         className="min-h-12 flex-row items-center gap-3 px-4 py-2.5 active:opacity-70"
