@@ -19,7 +19,7 @@ import { listView } from '@/lib/core/lists/pagedList'
 import { useContentWidth } from '@/lib/core/wideWindow'
 
 /** One version of a product with the posts that show it. */
-export interface VersionShowcase {
+interface VersionShowcase {
   id: string
   /** What it is called among the others; none for a product of one version. */
   label?: string

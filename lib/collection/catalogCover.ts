@@ -30,7 +30,7 @@ export type CatalogCoverChoice =
 
 const COVER_POST_TYPES = ['photo', 'unbox', 'scene']
 
-export const isCoverEligible = ({ cover, profileOnly, postType }: CoverCandidate): boolean =>
+const isCoverEligible = ({ cover, profileOnly, postType }: CoverCandidate): boolean =>
   !!cover.thumb && !cover.isNsfw && !profileOnly && COVER_POST_TYPES.includes(postType)
 
 /** Which of two posts makes the better cover: the more liked one, then the newer one. */

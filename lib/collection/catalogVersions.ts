@@ -91,7 +91,7 @@ export interface CatalogVersionEntry {
 }
 
 /** A product's versions as a member reads them. */
-export interface VersionGroup {
+interface VersionGroup {
   rootId: string
   viewerId: string
 }

@@ -23,7 +23,7 @@ const STORED_AS_UNNAMED = '未命名收藏'
 type Named = Pick<CollectionItemRecord, 'custom_name' | 'name_unavailable' | 'catalog_items'>
 
 /** The member's own name for an item; empty without one. */
-export function collectionCustomName({ custom_name, name_unavailable }: Named): string {
+function collectionCustomName({ custom_name, name_unavailable }: Named): string {
   const name = custom_name?.trim() ?? ''
   if (name_unavailable || (name === STORED_AS_UNNAMED && name_unavailable !== false)) return ''
   return name

@@ -55,7 +55,7 @@ const PAGE_SIZE = 30
 type Failure = { code?: string; message?: string } | null
 
 /** Whether the backend is older than the collection's procedures. */
-export const collectionUnavailable = (error: Failure): boolean =>
+const collectionUnavailable = (error: Failure): boolean =>
   error?.code === 'PGRST202' ||
   (error?.code === '42883' && !!error.message?.includes('get_my_collection'))
 
@@ -206,7 +206,7 @@ export async function unlinkCollectionCatalog(id: string, client: Client): Promi
 }
 
 /** A post that was made from an item. */
-export interface CollectionPost {
+interface CollectionPost {
   id: string
   caption: string | null
   is_nsfw: boolean
@@ -218,7 +218,7 @@ export interface CollectionPost {
   }[]
 }
 
-export interface CollectionPostsPage {
+interface CollectionPostsPage {
   items: CollectionPost[]
   next_cursor: CollectionCursor | null
 }

@@ -51,7 +51,6 @@ export const useShowcases = (versionIds: readonly string[], isMember: boolean) =
       enabled: isMember,
     })),
   })
-export type Showcase = ReturnType<typeof useShowcases>[number]
 
 /** Every post that shows one of the versions, the newest first. */
 export const useWholeShowcase = (versionIds: readonly string[]) =>

@@ -34,9 +34,9 @@ export interface CollectionStatsRecord {
 }
 
 /** Gathers the items that don't tell their category, brand or scale. */
-export const COLLECTION_UNKNOWN_STAT = '__unknown__'
+const COLLECTION_UNKNOWN_STAT = '__unknown__'
 
-export interface StatsRow {
+interface StatsRow {
   status: string
   opened: boolean | null
   box_condition: string | null
@@ -58,7 +58,7 @@ function countsOf(keys: readonly string[]): Counts {
 }
 
 /** What `get_collection_stats` answers, from the items in the order in which they were added. */
-export function computeCollectionStats(rows: readonly StatsRow[]): CollectionStatsRecord {
+function computeCollectionStats(rows: readonly StatsRow[]): CollectionStatsRecord {
   const byStatus = Object.fromEntries(
     COLLECTION_TABS.map((status) => [status, rows.filter((row) => row.status === status).length]),
   ) as CollectionStatsRecord['byStatus']

@@ -9,7 +9,7 @@ import type { PostCover } from '@/lib/post/postRecords'
 
 const PAGE_SIZE = 30
 
-export type SavedPost = PostCover & { id: string }
+type SavedPost = PostCover & { id: string }
 
 async function fetchSavedPosts(uid: string, cursor: Cursor | null, signal: AbortSignal) {
   let rows = supabase
