@@ -1,5 +1,6 @@
+import type { FlashListRef } from '@shopify/flash-list'
 import { useLocalSearchParams } from 'expo-router'
-import { useState } from 'react'
+import { useRef, useState, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
@@ -10,7 +11,12 @@ import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { tabFromParam, type NotificationCategory } from '@/lib/account/notificationRoutes'
-import { MOST_ROWS_HELD, useMarkRead, useNotifications } from '@/lib/account/notifications'
+import {
+  MOST_ROWS_HELD,
+  useMarkRead,
+  useNotifications,
+  type NotificationRecord,
+} from '@/lib/account/notifications'
 import { useNow } from '@/lib/core/clock'
 
 const TABS = ['general', 'official'] as const
@@ -28,7 +34,10 @@ export function Notifications() {
     setSeenParam(param)
     if (param) setTab(tabFromParam(param))
   }
-  const { counts, ...list } = useNotifications(tab)
+  const listRef = useRef<FlashListRef<NotificationRecord>>(null)
+  const { counts, ...list } = useNotifications(tab, () =>
+    listRef.current?.scrollToOffset({ offset: 0, animated: false }),
+  )
   return (
     <Page still title={t('title')}>
       <SegmentedControl
@@ -41,16 +50,17 @@ export function Notifications() {
         value={tab}
         onChange={setTab}
       />
-      <NotificationList key={tab} tab={tab} {...list} />
+      <NotificationList key={tab} listRef={listRef} tab={tab} {...list} />
     </Page>
   )
 }
 
 interface NotificationListProps extends Omit<ReturnType<typeof useNotifications>, 'counts'> {
+  listRef: Ref<FlashListRef<NotificationRecord>>
   tab: NotificationCategory
 }
 
-function NotificationList({ tab, query, refresh }: NotificationListProps) {
+function NotificationList({ listRef, tab, query, refresh }: NotificationListProps) {
   const { t } = useTranslation('notifications')
   const now = useNow()
   const marking = useMarkRead()
@@ -58,6 +68,7 @@ function NotificationList({ tab, query, refresh }: NotificationListProps) {
   const unread = rows.filter(({ is_read }) => !is_read).map(({ id }) => id)
   return (
     <PagedList
+      ref={listRef}
       query={query}
       keyOf={({ id }) => String(id)}
       renderItem={({ item }) => (

@@ -1,4 +1,10 @@
-import { useInfiniteQuery, useMutation, useQuery, type InfiniteData } from '@tanstack/react-query'
+import {
+  useInfiniteQuery,
+  useMutation,
+  useQuery,
+  type InfiniteData,
+  type QueryKey,
+} from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 
 import { notificationTypeFilter, type NotificationCategory } from '@/lib/account/notificationRoutes'
@@ -12,7 +18,7 @@ import { useWatched } from '@/lib/core/watched'
 
 const PAGE_SIZE = 50
 const PAGES_HELD = 5
-/** So many rows that a further page takes the first one off the list. */
+/** From so many rows on, the oldest pages push the newest off the list. */
 export const MOST_ROWS_HELD = PAGE_SIZE * PAGES_HELD
 
 const notifUnreadKey = (uid: string | undefined) => ['notif-unread', uid]
@@ -108,8 +114,17 @@ async function fetchPage(
   return notices.map((row) => ({ ...row, actor: actors.get(actorIdOf(row.payload)) ?? null }))
 }
 
+type Held = InfiniteData<unknown>
+
+/** Lets go of the newest page. The list finds its place again only after the next one has been drawn. */
+const dropFirstPage = (queryKey: QueryKey) =>
+  queryClient.setQueryData<Held>(
+    queryKey,
+    (held) => held && { pages: held.pages.slice(1), pageParams: held.pageParams.slice(1) },
+  )
+
 /** One tab of the member's notifications, read again whenever the screen comes back into view. */
-export function useNotifications(tab: NotificationCategory) {
+export function useNotifications(tab: NotificationCategory, scrollToTop: () => void) {
   const { memberUid } = useGuestMode()
   const queryKey = ['notifications', memberUid, tab]
   const counts = useUnreadByTab()
@@ -119,19 +134,28 @@ export function useNotifications(tab: NotificationCategory) {
     queryFn: ({ pageParam, signal }) => fetchPage(tab, pageParam, signal),
     initialPageParam: null as Cursor | null,
     getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
-    maxPages: PAGES_HELD,
     select: ({ pages }) => pages.flat(),
     enabled: !!memberUid,
   })
 
+  const isTooLong = (query.data?.length ?? 0) > MOST_ROWS_HELD
+  const shorten = useEffectEvent(() => dropFirstPage(queryKey))
+  useEffect(() => {
+    if (isTooLong) shorten()
+  }, [isTooLong])
+
   const refresh = () => Promise.all([refreshFromTop(queryKey), counts.refetch()])
   const readAgain = useEffectEvent(() => {
-    const held = queryClient.getQueryData<InfiniteData<unknown>>(queryKey)
+    const held = queryClient.getQueryData<Held>(queryKey)
     if (!held) return
     void counts.refetch()
     // A long list has let go of its newest page, which is what the member comes back for.
-    if (held.pageParams[0] === null) void query.refetch({ cancelRefetch: false })
-    else void refreshFromTop(queryKey)
+    if (held.pageParams[0] === null) {
+      void query.refetch({ cancelRefetch: false })
+    } else {
+      scrollToTop()
+      void refreshFromTop(queryKey)
+    }
   })
   const isWatched = useWatched()
   useEffect(() => {

@@ -63,6 +63,13 @@ test('whatever reads the list again after a refresh reads all of its pages', asy
   expect(pages()).toEqual(['page 1', 'page 2'])
 })
 
+test('a list that let go of its first page has it again after a refresh', async () => {
+  const { pages } = await openTwoPages()
+  queryClient.setQueryData(KEY, { pages: ['page 2'], pageParams: [2] })
+  await act(() => refreshFromTop(KEY))
+  expect(pages()).toEqual(['page 1'])
+})
+
 test('coming back to the app changes nothing', async () => {
   await openTwoPages()
   await act(async () => {

@@ -1,0 +1,108 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import AsyncStorage from '@react-native-async-storage/async-storage'
+import type { Session } from '@supabase/supabase-js'
+
+import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { deleteAccount } from '@/lib/account/accountDeletion'
+import { draftKey } from '@/lib/core/drafts'
+import { onPushRegistrationLost } from '@/lib/core/push'
+import { useSessionStore } from '@/lib/core/session'
+import { freeze, newMember, type Member } from '@/supabase/tests/members'
+
+let mockClient: Client
+jest.mock('@/lib/core/supabase', () => ({
+  get supabase() {
+    return mockClient
+  },
+}))
+jest.mock('expo-notifications', () => ({}))
+jest.mock('@/lib/core/authOperation', () => ({ pinnedClient: () => mockClient }))
+
+let backend: TestBackend
+const { fetch: connected } = globalThis
+beforeAll(async () => {
+  backend = await startBackend()
+}, START_TIMEOUT)
+afterAll(() => backend.close())
+afterEach(() => {
+  globalThis.fetch = connected
+})
+
+/** A member with stored pictures who asks for the end of the account on this phone. */
+async function leavingMember(pictures = 1) {
+  const member: Member = await newMember(backend)
+  mockClient = member.client
+  const { data } = await mockClient.auth.getSession()
+  const session = data.session as Session
+  useSessionStore.setState({ session, loading: false })
+  const bucket = mockClient.storage.from('collection-images')
+  const picture = new Blob(['a picture'], { type: 'image/jpeg' })
+  for (let i = 0; i < pictures; i++) {
+    const options = { contentType: 'image/jpeg' }
+    const { error } = await bucket.upload(`${member.id}/${i}.jpg`, picture, options)
+    if (error) throw error
+  }
+  const isCurrent = () => useSessionStore.getState().session === session
+  const operation = {
+    userId: member.id,
+    client: mockClient,
+    isCurrent,
+    assertCurrent: () => {
+      if (!isCurrent()) throw new Error('Auth operation expired')
+    },
+  }
+  return { member, leave: () => deleteAccount(operation, session, () => {}) }
+}
+
+async function whatIsLeft({ id }: Member) {
+  const operator = backend.operator()
+  const { data: profiles } = await operator.from('profiles').select('id').eq('id', id)
+  const { data: files } = await operator.storage.from('collection-images').list(id)
+  return { account: profiles?.length === 1, pictures: files?.length }
+}
+
+test('everything goes but what another member keeps on the phone', async () => {
+  const { member, leave } = await leavingMember(120)
+  const keys = [draftKey('post', member.id), draftKey('post', 'somebody-else')]
+  await AsyncStorage.multiSet(keys.map((key) => [key, '{}']))
+  expect(await leave()).toBe('signedOut')
+  expect(await whatIsLeft(member)).toEqual({ account: false, pictures: 0 })
+  expect(await AsyncStorage.getAllKeys()).toEqual([keys[1]])
+  expect((await mockClient.auth.getSession()).data.session).toBeNull()
+})
+
+test('nothing goes while the member may not trade', async () => {
+  const { member, leave } = await leavingMember()
+  await freeze(backend, member)
+  expect(await leave()).toBe('frozen')
+  expect(await whatIsLeft(member)).toEqual({ account: true, pictures: 1 })
+})
+
+test('another sign-in on the phone stops it, and the phone asks for its messages again', async () => {
+  const { member, leave } = await leavingMember()
+  const registerAgain = jest.fn()
+  const stop = onPushRegistrationLost(registerAgain)
+  globalThis.fetch = async (input, init) => {
+    if (String(input).includes('/object/list/')) useSessionStore.setState({ session: null })
+    return connected(input, init)
+  }
+  await expect(leave()).rejects.toThrow('Auth operation expired')
+  stop()
+  expect(registerAgain).toHaveBeenCalledTimes(1)
+  expect(await whatIsLeft(member)).toEqual({ account: true, pictures: 1 })
+})
+
+test('when no answer came at all, the next attempt finds the account gone and finishes', async () => {
+  const { member, leave } = await leavingMember()
+  globalThis.fetch = async (input, init) => {
+    const reply = await connected(input, init)
+    if (String(input).endsWith('/rpc/delete_account')) throw new TypeError('Network request failed')
+    return reply
+  }
+  await expect(leave()).rejects.toMatchObject({ message: expect.stringContaining('Network') })
+  expect((await whatIsLeft(member)).account).toBe(false)
+  globalThis.fetch = connected
+  expect(await leave()).toBe('signedOut')
+})
