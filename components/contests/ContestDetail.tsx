@@ -96,6 +96,7 @@ function Schedule({ contest }: { contest: ContestDetailRecord }) {
   const next = contestWhen(contest)
   const isBeforeVoting = ['upcoming', 'submission', 'review'].includes(contest.phase)
   const length = isBeforeVoting ? votingLength(contest.voting_duration_seconds) : null
+  if (!blocks.length && !next && !length) return null
   return (
     <View style={{ gap: 8 }}>
       {blocks.length > 0 && (

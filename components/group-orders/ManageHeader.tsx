@@ -110,7 +110,9 @@ export function StatusCard({ order }: { order: GroupOrderRecord }) {
         {t('manage.itemCount', { count: order.group_order_items.length })}
       </Text>
       <Text className={`text-sm font-semibold ${isOpen ? 'text-accent' : 'text-danger'}`}>
-        {t('manage.statusLine', { status, countdown: countdown(order.close_at, now) })}
+        {order.status === 'open'
+          ? t('manage.statusLine', { status, countdown: countdown(order.close_at, now) })
+          : status}
       </Text>
     </Card>
   )

@@ -52,7 +52,9 @@ export function OrderSummary({ order, now }: OrderSummaryProps) {
       <Text className={`text-sm font-semibold ${isOpen ? 'text-accent' : 'text-danger'}`}>
         {order.status === 'cancelled'
           ? t('detail.cancelledNotice')
-          : countdown(order.close_at, now)}
+          : isOpen
+            ? countdown(order.close_at, now)
+            : t('countdown.closed')}
       </Text>
     </View>
   )
