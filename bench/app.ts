@@ -1,81 +1,80 @@
-// How the app feels on a slow phone: its start, its feed and a like, beside an app that does nothing.
+// How the app feels on a slow phone, beside a bare shell: the same libraries and requests around a
+// list of plain cards.
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { closeBrowser, openApp } from '@/e2e/app'
-import { openAppAs, signIn } from '@/e2e/members'
+import { signedIn, signIn } from '@/e2e/members'
 import startApp, { addressOf, exportApp, serveBuild } from '@/e2e/setup/start'
 import stopApp from '@/e2e/setup/stop'
+import { settings } from '@/lib/core/settings'
 
+import { measureScreens } from './screens'
 import { SLOWDOWN, slowPage } from './slowPhone'
 
 const READERS = 5
 const VISITS = 6
 const LIKES = 5
+const SCROLLS = 3
 
-const MOST_TIMES_EMPTY = 1.5
-const MOST_FRAME_MS = 50
-const MOST_USUAL_FRAME_MS = 17
+const MOST_TIMES_SHELL = 1.4
+const MOST_TIMES_PLAIN_CARDS = 2.8
 
-const EMPTY_APP = join(__dirname, 'emptyApp')
+const SHELL = join(__dirname, 'bareShell')
 const LIKE_BUTTON = '[aria-label="Like"]'
-const EMPTY_TEXT = '#root [dir]'
 
 export async function run(): Promise<void> {
-  console.log('Building the app and an empty one …')
+  console.log('Building the app and a bare shell …')
   await startApp()
   const appBuild = process.env.APP_BUILD!
-  const emptyBuild = process.env.EMPTY_APP_BUILD ?? exportApp(EMPTY_APP, 'web')
-  const emptyServer = await serveBuild(emptyBuild)
+  const backend = {
+    EXPO_PUBLIC_SUPABASE_URL: process.env.BACKEND_URL!,
+    EXPO_PUBLIC_SUPABASE_ANON_KEY: settings.supabaseAnonKey,
+  }
+  const shellBuild = process.env.SHELL_BUILD ?? exportApp(SHELL, 'web', backend)
+  const shellServer = await serveBuild(shellBuild)
+  const shellUrl = addressOf(shellServer)
 
   console.log(`\nOn a processor slowed down ${SLOWDOWN} times:\n`)
-  await measureStart(addressOf(emptyServer))
-  await measureFeed()
-  await measurePlainCards(addressOf(emptyServer))
+  await measureStart(shellUrl)
+  await measureLikes()
+  await measureScrolling(shellUrl)
+
+  console.log('\nFrom the tap to the content, and the requests that wait for one another:\n')
+  await measureScreens((name, time, requests) => print(name, ms(time), String(requests)))
 
   console.log('\nSizes:\n')
-  print('Browser', megabytes(appBuild), `the empty app ${megabytes(emptyBuild)}`)
-  const [android, emptyAndroid] = ['.', EMPTY_APP].map((app) => exportApp(app, 'android'))
-  print('Android', megabytes(android!), `the empty app ${megabytes(emptyAndroid!)}`)
+  print('Browser', megabytes(appBuild), `the bare shell ${megabytes(shellBuild)}`)
+  const [android, shellAndroid] = ['.', SHELL].map((app) => exportApp(app, 'android', backend))
+  print('Android', megabytes(android!), `the bare shell ${megabytes(shellAndroid!)}`)
 
   await closeBrowser()
-  emptyServer.close()
+  shellServer.close()
   await stopApp()
 }
 
-async function openFeed() {
-  return slowPage(await openAppAs(await signIn('mika'), 'about:blank'))
+/** A member's slow phone, on which nothing is open yet. */
+async function openPhone(url = process.env.APP_URL!) {
+  return slowPage(
+    await openApp('about:blank', { storageState: signedIn(await signIn('mika'), url) }),
+  )
 }
-
-const openEmptyApp = async () => slowPage(await openApp('about:blank'))
 
 /**
  * A first visit compiles the script. A phone gets it compiled, as a browser has it from the third
  * visit on.
  */
-async function measureStart(emptyUrl: string): Promise<void> {
-  const empty = {
-    open: openEmptyApp,
-    url: emptyUrl,
-    sight: EMPTY_TEXT,
-    first: [] as number[],
-    later: [] as number[],
-  }
-  const app = {
-    open: openFeed,
-    url: process.env.APP_URL!,
-    sight: LIKE_BUTTON,
-    first: [] as number[],
-    later: [] as number[],
-  }
+async function measureStart(shellUrl: string): Promise<void> {
+  const shell = { url: shellUrl, first: [] as number[], later: [] as number[] }
+  const app = { url: process.env.APP_URL!, first: [] as number[], later: [] as number[] }
   for (let reader = 0; reader < READERS; reader++) {
     // They take turns, so that a busy moment of the machine meets both.
-    for (const { open, url, sight, first, later } of [empty, app]) {
-      const phone = await open()
-      first.push(await phone.timeToSee(sight, url))
+    for (const { url, first, later } of [shell, app]) {
+      const phone = await openPhone(url)
+      first.push(await phone.timeToSee(LIKE_BUTTON, url))
       for (let visit = 2; visit <= VISITS; visit++) {
         await phone.page.waitForLoadState('networkidle')
-        const time = await phone.timeToSee(sight, url)
+        const time = await phone.timeToSee(LIKE_BUTTON, url)
         if (visit > 3) later.push(time)
       }
       await phone.close()
@@ -85,63 +84,47 @@ async function measureStart(emptyUrl: string): Promise<void> {
     ['First card, on the first visit', 'first'],
     ['First card, with the script compiled', 'later'],
   ] as const) {
-    const [time, emptyTime] = [median(app[visits]), median(empty[visits])]
-    const remark = `${(time / emptyTime).toFixed(1)} times the ${ms(emptyTime)} of an empty app`
-    print(name, ms(time), remark, time <= MOST_TIMES_EMPTY * emptyTime)
+    printTimes(name, median(app[visits]), median(shell[visits]), 'a bare shell', MOST_TIMES_SHELL)
   }
 }
 
-async function measureFeed(): Promise<void> {
-  const phone = await openFeed()
-  const { page } = phone
-  const requests = { data: 0, pictures: 0, pages: 0 }
-  let posts = 0
-  page.on('request', (request) => {
-    if (request.method() === 'OPTIONS' || !request.url().startsWith(process.env.BACKEND_URL!))
-      return
-    requests[request.url().includes('/storage/') ? 'pictures' : 'data']++
-  })
-  page.on('response', async (response) => {
-    if (!response.url().endsWith('/get_feed_posts_by_ids')) return
-    requests.pages++
-    posts += ((await response.json()) as unknown[]).length
-  })
+async function measureLikes(): Promise<void> {
+  const phone = await openPhone()
   await phone.timeToSee(LIKE_BUTTON, process.env.APP_URL!)
-  await page.waitForLoadState('networkidle')
-
+  await phone.page.waitForLoadState('networkidle')
   const likes = []
   for (let n = 0; n < LIKES; n++) likes.push(await phone.tapHeart(LIKE_BUTTON))
   const rendered = Math.max(...likes.map(({ cards }) => cards))
   print('From tap to changed heart', ms(median(likes.map(({ time }) => time))))
   print('Cards rendered by a like', String(rendered), '', rendered === 1)
-
-  Object.assign(requests, { data: 0, pictures: 0, pages: 0 })
-  const perPage = (count: number) => (count / requests.pages).toFixed(1)
-  const frames = await phone.framesWhile(async () => {
-    await phone.scrollTo('bottom')
-    print('Requests per page', perPage(requests.data), `and ${perPage(requests.pictures)} pictures`)
-    await phone.scrollTo('top')
-  })
-  printFrames(`Frames while ${2 * posts} cards scroll by`, frames)
   await phone.close()
 }
 
-/** What the framework alone needs in the browser for cards of a like size. */
-async function measurePlainCards(emptyUrl: string): Promise<void> {
-  const phone = await openEmptyApp()
-  await phone.timeToSee(EMPTY_TEXT, `${emptyUrl}/cards`)
-  printFrames(
-    'The same in cards of plain elements',
-    await phone.framesWhile(() => phone.scrollTo('bottom')),
-  )
-  await phone.close()
+/**
+ * The work of the page's thread while the feed scrolls by. A browser also lays out and paints there,
+ * which a phone does elsewhere: what counts is the ratio to the framework's own elements.
+ */
+async function measureScrolling(shellUrl: string): Promise<void> {
+  const [feed, plain]: [number[], number[]] = [[], []]
+  for (let turn = 0; turn < SCROLLS; turn++) {
+    for (const [url, path, sight, work] of [
+      [shellUrl, '/cards', LIKE_BUTTON, plain],
+      [process.env.APP_URL!, '/', LIKE_BUTTON, feed],
+    ] as const) {
+      const phone = await openPhone(url)
+      await phone.timeToSee(sight, url + path)
+      await phone.page.waitForLoadState('networkidle')
+      work.push(await phone.scrollOn())
+      await phone.close()
+    }
+  }
+  const name = 'Work for 1,000 points of scrolling'
+  printTimes(name, median(feed), median(plain), 'plain cards', MOST_TIMES_PLAIN_CARDS)
 }
 
-function printFrames(name: string, frames: number[]): void {
-  const longest = frames.at(-1)!
-  const usual = frames[Math.floor(frames.length * 0.95)]!
-  const isSmooth = longest <= MOST_FRAME_MS && usual <= MOST_USUAL_FRAME_MS
-  print(name, ms(usual), `95th percentile, ${ms(longest)} the longest`, isSmooth)
+function printTimes(name: string, time: number, floor: number, of: string, most: number): void {
+  const times = time / floor
+  print(name, ms(time), `${times.toFixed(1)} times the ${ms(floor)} of ${of}`, times <= most)
 }
 
 function print(name: string, value: string, remark = '', isMet = true): void {

@@ -2,8 +2,8 @@
 const PERFORMED_WORK = 1
 
 const bench = {
-  /** How long each frame took in which the list moved. */
-  frames: [],
+  /** When the last touch on something began. */
+  tappedAt: undefined,
   /** From a tap to the frame that shows its heart changed. */
   heartTimes: [],
   /** While a list stands here: the post of every card that rendered. */
@@ -15,29 +15,16 @@ const bench = {
       .filter((box) => getComputedStyle(box).overflowY === 'auto')
       .sort((a, b) => b.scrollHeight - a.scrollHeight)[0],
 
-  watchFrames() {
-    const list = bench.list()
-    let [lastTime, lastTop] = [performance.now(), list.scrollTop]
-    const draw = (time) => {
-      if (list.scrollTop !== lastTop) bench.frames.push(time - lastTime)
-      lastTime = time
-      lastTop = list.scrollTop
-      requestAnimationFrame(draw)
-    }
-    requestAnimationFrame(draw)
-  },
-
   watchHeart(button) {
-    let tapped
-    button.addEventListener('click', ({ timeStamp }) => (tapped = timeStamp), { capture: true })
     new MutationObserver(() => {
-      if (tapped === undefined) return
-      const start = tapped
-      tapped = undefined
+      if (bench.tappedAt === undefined) return
+      const start = bench.tappedAt
+      bench.tappedAt = undefined
       requestAnimationFrame(() => bench.heartTimes.push(performance.now() - start))
     }).observe(button, { childList: true, characterData: true, subtree: true })
   },
 }
+addEventListener('click', ({ timeStamp }) => (bench.tappedAt = timeStamp), { capture: true })
 
 /** The one widget that is told whether the like of its post is being written draws the card. */
 const isCard = ({ type, memoizedProps: props }) =>

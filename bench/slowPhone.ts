@@ -1,20 +1,20 @@
 import { join } from 'node:path'
-import type { BrowserContext, Page } from 'playwright-core'
+import type { BrowserContext, Locator, Page } from 'playwright-core'
 
 import { touch } from '@/e2e/touch'
 
 export const SLOWDOWN = 4
 const THUMB_X = 195
+const FLICKS = 20
 const FLICK_STEPS = 6
 const RUN_ON_MS = 700
 
 /** What `inPage.js` gives to a page. */
 interface InPageBench {
-  frames: number[]
+  tappedAt?: number
   heartTimes: number[]
   renderedCards?: string[]
   list(): HTMLElement
-  watchFrames(): void
   watchHeart(button: Element): void
 }
 declare const window: { bench: InPageBench }
@@ -24,6 +24,8 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
   await page.addInitScript({ path: join(__dirname, 'inPage.js') })
   const browser = await context.newCDPSession(page)
   await browser.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  // Not the time that passes, of which other programs take their part.
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
 
   /** Milliseconds from opening an address to the frame that shows what the selector finds. */
   async function timeToSee(selector: string, url: string): Promise<number> {
@@ -35,36 +37,28 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
     return (await seen.jsonValue()) as number
   }
 
-  /** One flick of a thumb, and a moment in which the list runs on. */
-  async function flick(from: number, to: number): Promise<void> {
-    await touch(
-      page,
-      [
-        [
-          { x: THUMB_X, y: from },
-          { x: THUMB_X, y: to },
-        ],
-      ],
-      FLICK_STEPS,
-    )
-    await page.waitForTimeout(RUN_ON_MS)
+  /** Milliseconds from a tap to what it brings. */
+  async function timeFromTap(button: Locator, content: Locator): Promise<number> {
+    await button.click()
+    await content.waitFor()
+    return page.evaluate(() => performance.now() - window.bench.tappedAt!)
   }
 
-  /** Scrolls the list to one of its ends. */
-  async function scrollTo(end: 'top' | 'bottom'): Promise<void> {
-    const place = () => page.evaluate(() => window.bench.list().scrollTop)
-    let before: number
-    do {
-      before = await place()
-      await (end === 'top' ? flick(250, 700) : flick(700, 250))
-    } while ((await place()) !== before)
+  const place = () => page.evaluate(() => window.bench.list().scrollTop)
+  const workDone = async () => {
+    const { metrics } = await browser.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
   }
 
-  /** The times of the frames that are drawn while the list moves, shortest first. */
-  async function framesWhile(scroll: () => Promise<void>): Promise<number[]> {
-    await page.evaluate(() => window.bench.watchFrames())
-    await scroll()
-    return page.evaluate(() => window.bench.frames.sort((a, b) => a - b))
+  /** Flicks through the list; milliseconds of work of the page's thread for 1,000 points. */
+  async function scrollOn(): Promise<number> {
+    const [startPlace, startWork] = [await place(), await workDone()]
+    for (let flick = 0; flick < FLICKS; flick++) {
+      const [from, to] = [700, 250].map((y) => ({ x: THUMB_X, y }))
+      await touch(page, [[from!, to!]], FLICK_STEPS)
+      await page.waitForTimeout(RUN_ON_MS)
+    }
+    return ((await workDone()) - startWork) / (((await place()) - startPlace) / 1000)
   }
 
   /** Taps a heart: how long it takes to change, and how many cards render until all is written. */
@@ -86,5 +80,5 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
     })
   }
 
-  return { page, timeToSee, scrollTo, framesWhile, tapHeart, close: () => context.close() }
+  return { page, timeToSee, timeFromTap, scrollOn, tapHeart, close: () => context.close() }
 }

@@ -53,7 +53,7 @@ test('a member searches posts for sale, the catalog and members', async () => {
   await page.goBack()
 
   await page.getByRole('tab', { name: 'Contests', exact: true }).click()
-  await page.getByText('No active contests right now').waitFor()
+  await page.getByRole('tab', { name: 'Past contests', exact: true }).waitFor()
 })
 
 test('a chip of a card opens Discover on what it names', async () => {

@@ -44,19 +44,18 @@ export async function enterMailedCode(page: Page, email: string) {
   await page.getByRole('button', { name: 'Sign in', exact: true }).click()
 }
 
+/** What is stored on a phone whose member is signed in. */
+export function signedIn(session: Session, appUrl = process.env.APP_URL!) {
+  const stored = { name: 'secure:sb-127-auth-token', value: JSON.stringify(session) }
+  return { cookies: [], origins: [{ origin: new URL(appUrl).origin, localStorage: [stored] }] }
+}
+
 /** The app on a phone that already holds the member's session. */
-export async function openAppAs(
+export const openAppAs = (
   session: Session,
   path = '/',
   options: Parameters<Browser['newContext']>[0] = {},
-) {
-  const { origin } = new URL(process.env.APP_URL!)
-  const stored = { name: 'secure:sb-127-auth-token', value: JSON.stringify(session) }
-  return openApp(path, {
-    storageState: { cookies: [], origins: [{ origin, localStorage: [stored] }] },
-    ...options,
-  })
-}
+) => openApp(path, { storageState: signedIn(session), ...options })
 
 /** Drags a finger down the middle of the screen. */
 export const pullDown = (page: Page) =>

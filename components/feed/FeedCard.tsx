@@ -71,6 +71,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
         images={carouselMedia(item.post_images, item.post_videos)}
         width={cardW}
         applyCrop
+        inList
         nsfw={item.is_nsfw}
         onPressImage={(index) => (onPressImage ? onPressImage(item, index) : onOpenDetail(id))}
         onDoubleTap={() => !liked && !likePending && onLike(id, false)}

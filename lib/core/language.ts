@@ -59,6 +59,10 @@ export function getDeviceLocaleTags(): string[] {
   })
 }
 
+/** Asks the device only where the member leaves it the choice: its formats take time to load. */
+const localeFor = (pref: LanguagePref) =>
+  resolveLocale(pref, pref === 'system' ? getDeviceLocaleTags() : [])
+
 const KEYS_OF_EARLIER_USE = new Set([
   '@categories_cache',
   'theme-pref',
@@ -145,14 +149,14 @@ export const useLocalePref = create<LocalePrefState>()((set, get) => ({
 
   hydrate: () =>
     (hydration ??= readPrefInTime().then((pref) => {
-      const locale = resolveLocale(pref, getDeviceLocaleTags())
+      const locale = localeFor(pref)
       applyLocale(locale)
       set({ pref, locale, hydrated: true })
     })),
 
   setPref: async (pref) => {
     mayStoreFirstRunPref = false
-    const locale = resolveLocale(pref, getDeviceLocaleTags())
+    const locale = localeFor(pref)
     applyLocale(locale)
     set({ pref, locale })
     try {

@@ -76,15 +76,19 @@ export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
 
 const CARDS_AHEAD = 4
 
-/** Makes the function that fetches the first pictures of the cards that come after those in view. */
+/**
+ * Makes the function that fetches what the reader may look at next: the second pictures of the cards
+ * in view, and the first ones of those that follow.
+ */
 export function usePicturesAhead(posts: readonly PostRecord[]) {
   const listed = useLatestRef(posts)
   return (inView: readonly ViewToken<PostRecord>[]) => {
     const next = (inView.at(-1)?.index ?? -1) + 1
-    const pictures = listed.current
-      .slice(next, next + CARDS_AHEAD)
-      .flatMap(({ post_images: [first] }) => first?.storage_path ?? [])
-      .map((path) => publicUrl('post-images', path))
+    const following = listed.current.slice(next, next + CARDS_AHEAD)
+    const pictures = [
+      ...inView.flatMap(({ item }) => item?.post_images[1] ?? []),
+      ...following.flatMap(({ post_images: [first] }) => first ?? []),
+    ].map(({ storage_path }) => publicUrl('post-images', storage_path))
     // Only to the disk: a picture is decoded once, at the size at which its card shows it.
     if (pictures.length) void Image.prefetch(pictures, 'disk')
   }

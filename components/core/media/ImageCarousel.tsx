@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { FlatList, Pressable, Text, View } from 'react-native'
+import { Pressable, ScrollView, Text, View } from 'react-native'
 
 import { CroppedImage } from '@/components/core/CroppedImage'
 import { Icon } from '@/components/core/Icon'
@@ -30,6 +30,8 @@ interface ImageCarouselProps {
   /** Blurred until the reader taps. */
   nsfw?: boolean
   applyCrop?: boolean
+  /** One of many, of which hardly any is leafed through: its other pages come with a touch. */
+  inList?: boolean
   bucket?: PublicBucket
 }
 
@@ -43,8 +45,9 @@ export function ImageCarousel(props: ImageCarouselProps) {
   const height = width / ratio
 
   const [page, setPage] = useState(0)
+  const [hasNeighbours, setHasNeighbours] = useState(!props.inList)
   const [isRevealed, setIsRevealed] = useState(false)
-  // The list starts anew, on the page in view, when the window turns.
+  // The row starts anew, on the page in view, when the window turns.
   const [opened, setOpened] = useState({ width, page })
   if (opened.width !== width) setOpened({ width, page })
 
@@ -80,24 +83,26 @@ export function ImageCarousel(props: ImageCarouselProps) {
         renderItem(images[0]!, 0, true)
       ) : (
         <>
-          <FlatList
+          <ScrollView
             key={width}
             horizontal
             pagingEnabled
             showsHorizontalScrollIndicator={false}
-            data={images}
-            extraData={`${page} ${blurred}`}
-            keyExtractor={mediaKey}
-            renderItem={({ item, index }) => renderItem(item, index, index === page)}
-            initialScrollIndex={opened.page}
-            initialNumToRender={1}
-            maxToRenderPerBatch={2}
-            windowSize={2}
-            getItemLayout={(_data, index) => ({ length: width, offset: width * index, index })}
-            onMomentumScrollEnd={({ nativeEvent }) =>
+            contentOffset={{ x: width * opened.page, y: 0 }}
+            onTouchStart={() => setHasNeighbours(true)}
+            scrollEventThrottle={16}
+            onScroll={({ nativeEvent }) => {
+              setHasNeighbours(true)
               setPage(Math.round(nativeEvent.contentOffset.x / width))
-            }
-          />
+            }}
+          >
+            {images.map((item, index) => (
+              <View key={mediaKey(item)} style={{ width, height }}>
+                {Math.abs(index - page) <= (hasNeighbours ? 1 : 0) &&
+                  renderItem(item, index, index === page)}
+              </View>
+            ))}
+          </ScrollView>
           <PagingDots keys={images.map(mediaKey)} page={page} />
         </>
       )}

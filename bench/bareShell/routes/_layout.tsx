@@ -1,0 +1,30 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { Stack } from 'expo-router'
+import { useEffect, useState } from 'react'
+import { ActivityIndicator } from 'react-native'
+import { GestureHandlerRootView } from 'react-native-gesture-handler'
+import { SafeAreaProvider } from 'react-native-safe-area-context'
+
+import { feed, queryClient, supabase } from '../parts/backend'
+
+/** The libraries and the chain of requests with which the app starts, and nothing else. */
+export default function Root() {
+  const [isReady, setReady] = useState(false)
+  useEffect(() => {
+    void supabase.auth.getSession().then(async () => {
+      void queryClient.prefetchQuery(feed)
+      await supabase.rpc('get_my_profile').single()
+      setReady(true)
+    })
+  }, [])
+  if (!isReady) return <ActivityIndicator />
+  return (
+    <GestureHandlerRootView style={{ flex: 1 }}>
+      <SafeAreaProvider>
+        <QueryClientProvider client={queryClient}>
+          <Stack screenOptions={{ headerShown: false }} />
+        </QueryClientProvider>
+      </SafeAreaProvider>
+    </GestureHandlerRootView>
+  )
+}

@@ -1,0 +1,87 @@
+// The main screens: from the tap that opens one to its content.
+import type { Locator, Page, Request } from 'playwright-core'
+
+import { openAppAs, signIn } from '@/e2e/members'
+
+import { slowPage } from './slowPhone'
+
+const READER = 'mika'
+const VISITS = 3
+/** What a phone's network adds to every answer. */
+const LINE_MS = 150
+const LIKE = 'Like'
+
+interface Screen {
+  /** Where the tap happens; the home screen if not said. */
+  from?: string
+  tap: (page: Page) => Locator
+  /** What the reader came for. */
+  content: (page: Page) => Locator
+}
+
+const button = (name: string | RegExp) => (page: Page) =>
+  page.getByRole('button', { name, exact: true }).first()
+const tab = (name: string) => (page: Page) => page.getByRole('tab', { name, exact: true })
+
+/** One line for each: a new screen takes its place here. */
+const SCREENS: Record<string, Screen> = {
+  'Home, latest': { tap: tab('Latest'), content: button(LIKE) },
+  'Home, following': { tap: tab('Following'), content: button(LIKE) },
+  Search: { tap: tab('Search'), content: button('Post') },
+  'A post': { tap: button('Comment'), content: (page) => page.getByLabel(/^Add a comment/) },
+}
+
+/** Times from tap to content, and how many requests had to wait for the one before. */
+export async function measureScreens(
+  print: (name: string, time: number, requests: number) => void,
+): Promise<void> {
+  const session = await signIn(READER)
+  for (const [name, { from = '/', tap, content }] of Object.entries(SCREENS)) {
+    const visits = []
+    for (let visit = 0; visit < VISITS; visit++) {
+      const { page, timeFromTap, close } = await slowPage(await openAppAs(session, 'about:blank'))
+      const spans = await putOnTheLine(page)
+      await page.goto(new URL(from, process.env.APP_URL).href)
+      await tap(page).waitFor()
+      await page.waitForLoadState('networkidle')
+      const tappedAt = Date.now()
+      const time = await timeFromTap(tap(page), content(page))
+      visits.push({ time, requests: longestChain(spans.filter(({ start }) => start >= tappedAt)) })
+      await close()
+    }
+    const { time, requests } = visits.sort((a, b) => a.time - b.time)[VISITS >> 1]!
+    print(name, time, requests)
+  }
+}
+
+interface Span {
+  start: number
+  end: number
+}
+
+/** Lets each answer of the backend take its time; gives the requests for data as they are answered. */
+async function putOnTheLine(page: Page): Promise<readonly Span[]> {
+  const starts = new Map<Request, number>()
+  const spans: Span[] = []
+  await page.route(`${process.env.BACKEND_URL}/**`, async (route) => {
+    starts.set(route.request(), Date.now())
+    await new Promise((passed) => setTimeout(passed, LINE_MS))
+    await route.continue().catch(() => {})
+  })
+  page.on('requestfinished', (request) => {
+    const start = starts.get(request)
+    if (start && !request.url().includes('/storage/')) spans.push({ start, end: Date.now() })
+  })
+  return spans
+}
+
+/** The most requests of which each began when the one before had been answered. */
+function longestChain(spans: readonly Span[]): number {
+  const lengths: number[] = []
+  const inOrder = [...spans].sort((a, b) => a.start - b.start)
+  inOrder.forEach(({ start }, index) => {
+    const before = inOrder.slice(0, index).map((span, at) => (span.end <= start ? lengths[at]! : 0))
+    lengths.push(1 + Math.max(0, ...before))
+  })
+  return Math.max(0, ...lengths)
+}
