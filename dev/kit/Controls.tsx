@@ -13,7 +13,7 @@ const nothing = () => {}
 const VARIANTS = ['primary', 'secondary', 'ghost', 'danger', 'dangerGhost'] as const
 const VIEWS = [
   { value: 'owned', label: '已入手' },
-  { value: 'preordered', label: '予約中のもの' },
+  { value: 'preordered', label: '予約中のもの', badge: '3' },
   { value: 'wanted', label: 'On my wish list' },
 ] as const
 

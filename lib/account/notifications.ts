@@ -160,7 +160,7 @@ export function useNotifications(tab: NotificationCategory, scrollToTop: () => v
   const isWatched = useWatched()
   useEffect(() => {
     if (isWatched) readAgain()
-  }, [isWatched])
+  }, [isWatched, tab])
 
   return { query, counts: counts.data, refresh }
 }
