@@ -45,7 +45,7 @@ test('an item keeps two edits in a row, and what it says comes along into a post
 
   const edit = async (label: string, text: string) => {
     await button(page, 'Edit collection').click()
-    await page.getByLabel(label).fill(text)
+    await page.getByRole('textbox', { name: label }).fill(text)
     await button(page, 'Save details').click()
     await page.getByRole('heading', { name: 'Edit collection' }).waitFor({ state: 'detached' })
   }
