@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next'
-import { ScrollView, Text } from 'react-native'
+import { Text } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
-import { TradeRow } from '@/components/market/TradeRow'
+import { RowButtons, TradeRow } from '@/components/market/TradeRow'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
@@ -73,12 +73,7 @@ function Row({ listing, isChanging, onChange }: RowProps) {
         isTakenDown || status === 'sold' ? (
           <Text className="text-sm text-muted">{isTakenDown ? notice() : t('mine.soldFinal')}</Text>
         ) : (
-          <ScrollView
-            horizontal
-            showsHorizontalScrollIndicator={false}
-            className="-mx-3"
-            contentContainerClassName="gap-2 px-3"
-          >
+          <RowButtons>
             {nextStatuses(status).map((next) => (
               <Button
                 key={next}
@@ -89,7 +84,7 @@ function Row({ listing, isChanging, onChange }: RowProps) {
                 onPress={() => onChange(next)}
               />
             ))}
-          </ScrollView>
+          </RowButtons>
         )
       }
     >

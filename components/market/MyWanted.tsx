@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next'
-import { Text, View } from 'react-native'
+import { Text } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
-import { TradeRow } from '@/components/market/TradeRow'
+import { RowButtons, TradeRow } from '@/components/market/TradeRow'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
@@ -35,8 +35,8 @@ export function MyWanted() {
       title={post.title}
       onPress={() => push({ pathname: '/wanted/[id]', params: { id: post.id } })}
       footer={
-        <View className="flex-row flex-wrap items-center gap-2">
-          {canSelfRestore(post) ? (
+        <RowButtons>
+          {canSelfRestore(post) &&
             WANTED_STATUSES.filter((status) => status !== post.status).map((status) => (
               <Button
                 key={status}
@@ -46,10 +46,7 @@ export function MyWanted() {
                 disabled={isChanging}
                 onPress={() => changeStatus({ id: post.id, status })}
               />
-            ))
-          ) : (
-            <Text className="shrink text-sm text-danger">{notice()}</Text>
-          )}
+            ))}
           <Button
             size="sm"
             variant="dangerGhost"
@@ -57,7 +54,7 @@ export function MyWanted() {
             disabled={isDeleting}
             onPress={() => confirmDelete(post)}
           />
-        </View>
+        </RowButtons>
       }
     >
       {!!post.catalog_items?.name && (
@@ -69,6 +66,7 @@ export function MyWanted() {
         {post.budget !== null && t('mine.budgetDot', { amount: ntd(post.budget) })}
         {t('mine.statusLine', { status: statusName(post.status) })}
       </Text>
+      {!canSelfRestore(post) && <Text className="text-sm text-danger">{notice()}</Text>}
     </TradeRow>
   )
   return (

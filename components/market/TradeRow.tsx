@@ -1,5 +1,5 @@
 import type { PropsWithChildren, ReactNode } from 'react'
-import { Pressable, Text, View } from 'react-native'
+import { Pressable, ScrollView, Text, View } from 'react-native'
 
 import { Card } from '@/components/core/Card'
 import { StoredPhoto } from '@/components/core/StoredPhoto'
@@ -56,3 +56,16 @@ export function TradeRow({
     </Card>
   )
 }
+
+/** For the footer: small buttons in one line, which scrolls when they don't fit. */
+export const RowButtons = ({ children }: PropsWithChildren) => (
+  <ScrollView
+    horizontal
+    showsHorizontalScrollIndicator={false}
+    // Out to the edges of the card.
+    className="-mx-3"
+    contentContainerClassName="gap-2 px-3"
+  >
+    {children}
+  </ScrollView>
+)
