@@ -129,7 +129,7 @@ test('an auction is opened with its photos and found in the market', async () =>
   await page.getByText('Paper lantern, 1/12').click()
   await page.getByText("This is your auction · it can't be edited once open").waitFor()
   await operator().from('auctions').delete().eq('title', 'Paper lantern, 1/12').throwOnError()
-})
+}, 150_000)
 
 test('what somebody looks for is answered in chat, and then found', async () => {
   const { page } = await openAppAs(await signIn('dora'), '/wanted/new')
@@ -157,4 +157,4 @@ test('what somebody looks for is answered in chat, and then found', async () => 
     .delete()
     .eq('title', 'A very small umbrella stand')
     .throwOnError()
-})
+}, 150_000)

@@ -4,6 +4,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Card } from '@/components/core/Card'
 import { EmptyState } from '@/components/core/EmptyState'
+import { RetryLine } from '@/components/core/lists/ListFooter'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { PersonRow } from '@/components/core/PersonRow'
 import { Sheet } from '@/components/core/Sheet'
@@ -18,7 +19,7 @@ type Bids = Pick<AuctionRecord, 'id' | 'bid_count'>
 /** Who bid how much, on the page of an auction. */
 export function BidList({ auction: { id, bid_count: n } }: { auction: Bids }) {
   const { t } = useTranslation('auction', { keyPrefix: 'detail.bids' })
-  const { data: bids } = useTopBids(id)
+  const { data: bids, isError, refetch } = useTopBids(id)
   const [showsAll, setShowsAll] = useState(false)
   return (
     <View className="gap-3">
@@ -47,8 +48,9 @@ export function BidList({ auction: { id, bid_count: n } }: { auction: Bids }) {
           ))}
         </Card>
       ) : (
-        <Text className="text-sm text-muted">{t('none')}</Text>
+        !n && <Text className="text-sm text-muted">{t('none')}</Text>
       )}
+      {isError && <RetryLine onPress={() => void refetch()} />}
       <AllBids
         visible={showsAll}
         onClose={() => setShowsAll(false)}

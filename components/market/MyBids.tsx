@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
 import { Text } from 'react-native'
 
@@ -10,7 +11,7 @@ import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
 import { formatAuctionCountdown } from '@/lib/market/auctions'
-import { bidStanding, useOwnBids, type OwnBid } from '@/lib/market/bids'
+import { bidStanding, refreshOwnBids, useOwnBids, type OwnBid } from '@/lib/market/bids'
 
 /** The screen of the auctions in which the member bid. */
 export function MyBids() {
@@ -45,6 +46,11 @@ function BidRow({ bid: { auctions: auction, amount, bidder_id } }: { bid: OwnBid
   const countdown = useLiveText(formatAuctionCountdown)
   const standing = bidStanding(auction, bidder_id, now)
   const isLive = standing === 'leading' || standing === 'outbid'
+  const isUnsettled = !isLive && auction.status === 'open'
+  useEffect(() => {
+    // A late bid may have moved the end, and taken the lead.
+    if (isUnsettled) void refreshOwnBids()
+  }, [auction.id, isUnsettled])
   const time = isLive
     ? countdown(auction.ends_at, now)
     : auction.status === 'ended' && t('countdown.ended')

@@ -81,7 +81,10 @@ export async function placeBid(auctionId: string, uid: string, amount: number): 
 
 const leadsAlready = (error: unknown) => rawErrorMessage(error).includes('已是最高出價')
 
-const myBidsKey = (uid: string | undefined) => ['my-bids', uid]
+const MY_BIDS_KEY = ['my-bids']
+
+/** Reads again how the member stands in auctions. */
+export const refreshOwnBids = () => queryClient.invalidateQueries({ queryKey: MY_BIDS_KEY })
 
 /** Bids in an auction as the member. */
 export function useBidding(auctionId: string) {
@@ -100,7 +103,7 @@ export function useBidding(auctionId: string) {
     // Also after a refusal: somebody else was faster, and the least to offer has risen.
     onSettled: () => {
       void refreshAuction(auctionId)
-      void queryClient.invalidateQueries({ queryKey: myBidsKey(memberUid) })
+      void refreshOwnBids()
     },
   })
 }
@@ -134,7 +137,7 @@ export function highestBids(bids: readonly OwnBidRow[]): OwnBid[] {
 /** The auctions in which the member bid. */
 export function useOwnBids() {
   const { memberUid } = useGuestMode()
-  const queryKey = myBidsKey(memberUid)
+  const queryKey = [...MY_BIDS_KEY, memberUid]
   const query = useInfiniteQuery({
     ...KEEPS_ITS_PLACE,
     queryKey,
