@@ -14,6 +14,7 @@ module.exports = {
     '<rootDir>/dev/testing/widgetSetup.js',
     '<rootDir>/dev/testing/backendSetup.js',
   ],
+  setupFilesAfterEnv: ['<rootDir>/dev/testing/patience.js'],
   testMatch: ['<rootDir>/{lib,components,routes,dev,locales,supabase}/**/*.test.{ts,tsx}'],
   testPathIgnorePatterns: ['/node_modules/', '/.backend/'],
   // Starting a backend and its first answers take their time on a busy machine.

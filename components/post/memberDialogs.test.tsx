@@ -2,7 +2,7 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { onlineManager, QueryClientProvider } from '@tanstack/react-query'
-import { configure, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 import { Alert } from 'react-native'
 
@@ -27,9 +27,6 @@ jest.mock('@/lib/core/supabase', () => ({
 const mockPush = jest.fn()
 jest.mock('expo-router', () => ({ useRouter: () => ({ push: mockPush }) }))
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()
-
-// The backend answers late while other tests run.
-configure({ asyncUtilTimeout: 10_000 })
 
 let backend: TestBackend
 let member: Member
@@ -153,8 +150,10 @@ function goOffline() {
   const fail = () => {
     throw new TypeError('Network request failed')
   }
-  jest.spyOn(mockClient, 'rpc').mockImplementation(fail)
-  jest.spyOn(mockClient, 'from').mockImplementation(fail)
+  // Their own types take the compiler seconds.
+  const client = mockClient as unknown as Record<'rpc' | 'from', () => never>
+  jest.spyOn(client, 'rpc').mockImplementation(fail)
+  jest.spyOn(client, 'from').mockImplementation(fail)
 }
 function goOnline() {
   jest.mocked(mockClient.rpc).mockRestore()

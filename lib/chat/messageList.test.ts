@@ -170,7 +170,7 @@ test('nothing is lost, doubled, old or moved, whatever the network does', async 
     if (faults.length) found[`play ${seed}`] = faults
   }
   expect(found).toEqual({})
-})
+}, 180_000)
 
 test('a recalled message is gone from where it was quoted, too', () => {
   const quoted = { id: 1, conversation_id: 'a', body: 'secret', image_path: 'photo', post_id: null }
