@@ -6,6 +6,7 @@ import { Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { ImageCarousel } from '@/components/core/media/ImageCarousel'
 import { Page } from '@/components/core/Page'
+import { stateOfRead } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
 import { Spinner } from '@/components/core/Spinner'
 import { RetryLine } from '@/components/core/lists/ListFooter'
@@ -24,7 +25,6 @@ import { useNowUntil } from '@/lib/core/clock'
 import { groupOrderShareUrl } from '@/lib/core/constants'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
-import { listView } from '@/lib/core/lists/pagedList'
 import { paymentMethodLabel } from '@/lib/core/optionLabels'
 import { useGuestMode } from '@/lib/core/session'
 import { shareExternalUrl } from '@/lib/core/shareLinks'
@@ -43,22 +43,14 @@ export function GroupOrderDetail() {
   const { t } = useTranslation('groupbuy')
   const query = useGroupOrder(id)
   useViewLog(id)
-  const view = listView(query)
   if (query.data) return <Order order={query.data} refresh={query.refetch} />
   return (
     <Page
       title={t('shared.title')}
-      state={
-        view === 'loading'
-          ? 'loading'
-          : {
-              kind: 'failed',
-              title: t('detail.loadFailed.title'),
-              hint: t('detail.loadFailed.hint'),
-              retry: query.refetch,
-              isRetrying: query.isFetching,
-            }
-      }
+      state={stateOfRead(query, {
+        title: t('detail.loadFailed.title'),
+        hint: t('detail.loadFailed.hint'),
+      })}
     />
   )
 }

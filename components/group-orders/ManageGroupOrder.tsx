@@ -5,13 +5,13 @@ import { View } from 'react-native'
 
 import { EmptyState } from '@/components/core/EmptyState'
 import { Page } from '@/components/core/Page'
+import { stateOfRead } from '@/components/core/PageNotice'
 import { ChangeRow, JoinerRow, RevisionRow, SectionTitle } from '@/components/group-orders/Joiners'
 import { ManageBar } from '@/components/group-orders/ManageBar'
 import { ManageHeader, StatusCard } from '@/components/group-orders/ManageHeader'
 import { ReviewSubmitModal } from '@/components/market/ReviewSubmitModal'
 import { TradeActions } from '@/components/market/TradeActions'
 import { groupOrderShareUrl } from '@/lib/core/constants'
-import { listView } from '@/lib/core/lists/pagedList'
 import { useGuestMode } from '@/lib/core/session'
 import { useGroupOrderEvents, type GroupOrderEvent } from '@/lib/group-orders/changeLog'
 import {
@@ -38,15 +38,10 @@ export function ManageGroupOrder() {
       state={
         order
           ? null
-          : listView(query) === 'loading'
-            ? 'loading'
-            : {
-                kind: 'failed',
-                title: t('detail.loadFailed.title'),
-                hint: t('detail.loadFailed.hint'),
-                retry: query.refetch,
-                isRetrying: query.isFetching,
-              }
+          : stateOfRead(query, {
+              title: t('detail.loadFailed.title'),
+              hint: t('detail.loadFailed.hint'),
+            })
       }
     >
       {order && <StatusCard order={order} />}
