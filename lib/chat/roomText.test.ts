@@ -1,0 +1,117 @@
+import AsyncStorage from '@react-native-async-storage/async-storage'
+
+import type { ChatMessage } from '@/lib/chat/messages'
+import {
+  changeText,
+  closeText,
+  editBegun,
+  editEnded,
+  editStored,
+  openText,
+  replyBegun,
+  roomText,
+  sendingBegun,
+  sendingDone,
+  sendingFailed,
+  typed,
+} from '@/lib/chat/roomText'
+import { loadChatDraft, saveChatDraft } from '@/lib/core/drafts'
+import { useSessionStore, type SessionState } from '@/lib/core/session'
+
+jest.mock('@/lib/core/supabase', () => ({}))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+
+const signIn = (id: string | null) =>
+  useSessionStore.setState({ session: id ? { user: { id } } : null } as SessionState)
+const message = (id: number, body = '') => ({ id, body }) as ChatMessage
+const stored = async () => (await loadChatDraft('mika', 'room'))?.text ?? ''
+const settle = () => new Promise((resolve) => setTimeout(resolve, 450))
+
+let room = 'room'
+const change = (...steps: Parameters<typeof changeText>[1][]) =>
+  steps.forEach((step) => changeText(room, step))
+const text = () => roomText(room)
+
+beforeEach(async () => {
+  await AsyncStorage.clear()
+  signIn(null)
+  signIn('mika')
+  room = 'room'
+  await openText(room)
+})
+
+test('an edit puts aside what is being typed, and gives it back whatever the answer does', () => {
+  change(typed('half a thought'), editBegun(message(1, 'old')), typed('new'))
+  const first = text().editing!
+  change(editEnded)
+  expect(text().input).toBe('half a thought')
+
+  // The answer to the first edit comes late: neither the field nor a second edit is its own.
+  change(editStored(first, 'new'))
+  expect(text().input).toBe('half a thought')
+  change(editBegun(message(1, 'new')), typed('new'), editStored(first, 'new'))
+  expect(text()).toMatchObject({ input: 'new', aside: 'half a thought' })
+  change(editStored(text().editing!, 'new'))
+  expect(text()).toMatchObject({ input: 'half a thought', editing: null })
+})
+
+test('a failed text comes back before what was typed since, with its reply', () => {
+  const answered = message(7)
+  change(replyBegun(answered), typed(' first '), sendingBegun, typed('second'))
+  const { sendKey } = text().outgoing!
+  change(sendingFailed(sendKey))
+  expect(text()).toMatchObject({ input: 'first\nsecond', replyTo: answered })
+  // It had arrived after all.
+  change(sendingDone(sendKey))
+  expect(text().input).toBe('second')
+})
+
+test('during an edit, a failed text waits beside it', () => {
+  change(typed('first'), sendingBegun, editBegun(message(1, 'old')))
+  change(sendingFailed(text().outgoing!.sendKey))
+  expect(text()).toMatchObject({ input: 'old', aside: 'first' })
+})
+
+test('the same words are sent again under their key, unless the field was empty in between', () => {
+  change(typed('hi'), sendingBegun)
+  const { sendKey } = text().outgoing!
+  change(sendingFailed(sendKey), sendingBegun)
+  expect(text().outgoing!.sendKey).toBe(sendKey)
+  change(sendingFailed(sendKey), typed(''), typed('hi'), sendingBegun)
+  expect(text().outgoing!.sendKey).not.toBe(sendKey)
+})
+
+test('the stored draft keeps a text on its way, and never the words of an edited message', async () => {
+  change(typed('on its way'), sendingBegun, typed('next'), editBegun(message(1, 'old')))
+  closeText(room)
+  await settle()
+  expect(await stored()).toBe('on its way\nnext')
+  change(sendingDone(text().outgoing!.sendKey))
+  await settle()
+  expect(await stored()).toBe('next')
+})
+
+test('a stored draft fills an empty field only, and words that come with the room win', async () => {
+  for (const id of ['a', 'b', 'c']) await saveChatDraft('mika', id, { text: 'stored' })
+  await openText('a')
+  expect(roomText('a').input).toBe('stored')
+  await openText('b', 'given')
+  expect(roomText('b').input).toBe('given')
+  const opening = openText('c')
+  changeText('c', typed('quick'))
+  await opening
+  expect(roomText('c').input).toBe('quick')
+})
+
+test('whoever signs out takes their texts along, also from a room that closes afterwards', async () => {
+  change(typed('secret'), sendingBegun)
+  const { sendKey } = text().outgoing!
+  await settle()
+  await AsyncStorage.clear()
+  signIn('haru')
+  closeText(room)
+  change(sendingFailed(sendKey))
+  await settle()
+  expect(text().input).toBe('')
+  expect(await AsyncStorage.getAllKeys()).toEqual([])
+})

@@ -1,0 +1,49 @@
+import { inGroupOrder, type GroupMember } from '@/lib/chat/groups'
+import { activityTime } from '@/lib/chat/inbox'
+import { inviteCode } from '@/lib/chat/joining'
+import { messageTime } from '@/lib/chat/messages'
+import { i18n } from '@/lib/core/i18n'
+
+jest.mock('@/lib/core/supabase', () => ({}))
+
+test('a group lists its owner, then who came first, then who is only invited', () => {
+  const member = (user_id: string, joined_at: string, accepted_at: string | null = joined_at) =>
+    ({ user_id, joined_at, accepted_at, profiles: null }) satisfies GroupMember
+  const conversation_members = [
+    member('invited', '2026-01-01', null),
+    member('late', '2026-01-04'),
+    member('owner', '2026-01-05'),
+    member('early', '2026-01-02'),
+  ]
+  const order = inGroupOrder({ owner_id: 'owner', conversation_members })
+  expect(order.map(({ user_id }) => user_id)).toEqual(['owner', 'early', 'late', 'invited'])
+})
+
+test.each([
+  ['abcd2345', 'ABCD2345'],
+  [' ABCD 2345 \n', 'ABCD2345'],
+  ['abcd23456', 'ABCD2345'],
+])('the invite code %j is %s', (text, code) => expect(inviteCode(text)).toBe(code))
+
+const at = (...time: [number, number, number, number, number]) => new Date(...time).toISOString()
+
+test.each([
+  [at(2026, 0, 1, 0, 5), '00:05'],
+  [at(2025, 11, 31, 23, 5), '2025/12/31 23:05'],
+  [at(2026, 2, 7, 9, 5), '3/7 09:05'],
+])('on New Year’s Day, %s reads %s', (time, text) =>
+  expect(messageTime(time, new Date(2026, 0, 1, 12).getTime())).toBe(text),
+)
+
+test.each([
+  [59, 'Just now'],
+  [60, '1m'],
+  [3599, '59m'],
+  [3600, '1h'],
+  [86_399, '23h'],
+  [86_400, new Date(Date.UTC(2026, 0, 1, 12)).toLocaleDateString()],
+])('activity %d seconds ago reads %s', async (seconds, text) => {
+  await i18n.changeLanguage('en')
+  const then = Date.UTC(2026, 0, 1, 12)
+  expect(activityTime(new Date(then).toISOString(), then + seconds * 1000)).toBe(text)
+})
