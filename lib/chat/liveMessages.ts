@@ -25,14 +25,17 @@ function hear(message: MessageRow): void {
 function listen(conversationId: string): () => void {
   let isOver = false
   let timer: ReturnType<typeof setTimeout> | undefined
-  let channel: ReturnType<typeof supabase.channel>
+  let channel: ReturnType<typeof supabase.channel> | undefined
   const rows = {
     schema: 'public',
     table: 'chat_messages',
     filter: `conversation_id=eq.${conversationId}`,
   } as const
 
-  const join = () => {
+  const join = async () => {
+    // A channel that joins before the client has its token would hear nothing, and never say so.
+    await supabase.realtime.setAuth().catch(() => {})
+    if (isOver) return
     channel = supabase
       .channel(`chat-${conversationId}-${Math.random().toString(36).slice(2)}`)
       .on<MessageRow>('postgres_changes', { event: 'INSERT', ...rows }, (event) => hear(event.new))
@@ -46,19 +49,15 @@ function listen(conversationId: string): () => void {
       })
       .subscribe((status) => {
         // The server closes channels whose token has run out, and they never join again.
-        if (status === 'CLOSED' && !isOver) timer = setTimeout(() => void rejoin(), REJOIN_MS)
+        if (status === 'CLOSED' && !isOver) timer = setTimeout(() => void join(), REJOIN_MS)
       })
   }
-  const rejoin = async () => {
-    await supabase.realtime.setAuth().catch(() => {})
-    if (!isOver) join()
-  }
 
-  join()
+  void join()
   return () => {
     isOver = true
     clearTimeout(timer)
-    void supabase.removeChannel(channel)
+    if (channel) void supabase.removeChannel(channel)
   }
 }
 

@@ -2,7 +2,7 @@ import { useMutation } from '@tanstack/react-query'
 
 import { messageChanged } from '@/lib/chat/messageList'
 import type { ChatMessage } from '@/lib/chat/messages'
-import { changeText, editStored, roomText } from '@/lib/chat/roomText'
+import { changeText, editEnded, editStored, roomText } from '@/lib/chat/roomText'
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
@@ -65,7 +65,8 @@ export function useStoreEdit(conversationId: string) {
     store() {
       const { editing, input } = roomText(conversationId)
       const body = input.trim()
-      if (editing && body) mutate({ message: editing, body })
+      if (body === editing?.body) changeText(conversationId, editEnded)
+      else if (editing && body) mutate({ message: editing, body })
     },
   }
 }

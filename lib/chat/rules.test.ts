@@ -8,7 +8,7 @@ jest.mock('@/lib/core/supabase', () => ({}))
 
 test('a group lists its owner, then who came first, then who is only invited', () => {
   const member = (user_id: string, joined_at: string, accepted_at: string | null = joined_at) =>
-    ({ user_id, joined_at, accepted_at, profiles: null }) satisfies GroupMember
+    ({ user_id, joined_at, accepted_at }) as GroupMember
   const conversation_members = [
     member('invited', '2026-01-01', null),
     member('late', '2026-01-04'),

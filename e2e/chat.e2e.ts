@@ -1,0 +1,173 @@
+import { join } from 'node:path'
+
+import type { Locator, Page } from 'playwright-core'
+
+import { closeBrowser } from './app'
+import { openAppAs, operator, signIn } from './members'
+
+// Two phones on a busy machine.
+jest.setTimeout(150_000)
+afterAll(closeBrowser)
+
+const PHOTO = join(__dirname, '../supabase/seed/photos/bike-black-shore-1.jpg')
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true })
+const text = (page: Page, words: string) => page.getByText(words, { exact: true })
+const field = (page: Page) => page.getByRole('textbox', { name: 'Type a message…' })
+
+async function write(page: Page, words: string) {
+  await field(page).fill(words)
+  await button(page, 'Send').click()
+}
+
+/** Holds a finger on a message, then takes what the menu offers. */
+async function choose(page: Page, message: Locator, entry: string) {
+  await message.click({ delay: 700 })
+  await button(page, entry).last().click()
+}
+
+/** A conversation of two members in which nothing was said yet. */
+async function meet(...names: [string, string]) {
+  const sessions = await Promise.all(names.map(signIn))
+  const ids = sessions.map(({ user }) => user.id).sort()
+  const dm_key = ids.join(':')
+  await operator().from('conversations').delete().eq('dm_key', dm_key).throwOnError()
+  const { data: room } = await operator()
+    .from('conversations')
+    .insert({ type: 'dm', dm_key })
+    .select('id')
+    .single()
+    .throwOnError()
+  const accepted_at = new Date().toISOString()
+  await operator()
+    .from('conversation_members')
+    .insert(ids.map((user_id) => ({ conversation_id: room.id, user_id, accepted_at })))
+    .throwOnError()
+  return { id: room.id as string, sessions }
+}
+
+test('two members talk: words, photos, answers, second thoughts and a notebook', async () => {
+  const { id, sessions } = await meet('oscar', 'nori')
+  const [{ page: oscar }, { page: nori }] = await Promise.all(
+    sessions.map((session) => openAppAs(session, `/messages/${id}`)),
+  )
+  await text(oscar, 'No messages yet').waitFor()
+  await write(oscar, 'Is the car still there?')
+  await text(nori, 'Is the car still there?').waitFor()
+
+  await choose(nori, text(nori, 'Is the car still there?'), 'Reply')
+  await nori.getByText(/^Replying to /).waitFor()
+  await write(nori, 'It is, and it waits')
+  await text(oscar, 'It is, and it waits').waitFor()
+  expect(await text(oscar, 'Is the car still there?').count()).toBe(2)
+
+  await choose(oscar, text(oscar, 'Is the car still there?').last(), 'Edit')
+  await text(oscar, 'Editing message').waitFor()
+  await field(oscar).fill('Is the red car still there?')
+  await button(oscar, 'Update').click()
+  await text(nori, 'Is the red car still there?').last().waitFor()
+  await nori.getByText(/ · Edited$/).waitFor()
+
+  const chooser = nori.waitForEvent('filechooser')
+  await button(nori, 'Send a photo').click()
+  await button(nori, 'Choose from library').click()
+  await (await chooser).setFiles(PHOTO)
+  await text(nori, 'Send this photo?').waitFor()
+  await button(nori, 'Send').last().click()
+  const photo = oscar.getByLabel('Photo', { exact: true })
+  await photo.locator('img').waitFor()
+
+  await choose(oscar, photo, 'Save to Notebook')
+  await text(oscar, 'Saved to Notebook').waitFor()
+  await choose(nori, text(nori, 'It is, and it waits'), 'Unsend')
+  await button(nori, 'Unsend').last().click()
+  await text(oscar, 'The other person unsent a message').waitFor()
+
+  await button(nori, 'Notebook').click()
+  await nori.locator('img').last().waitFor()
+  await button(nori, 'Remove').waitFor()
+})
+
+test('a cut line takes no word, and coming back shows what was missed', async () => {
+  const { id, sessions } = await meet('oscar', 'rex')
+  const [{ page, context }, { page: other }] = await Promise.all(
+    sessions.map((session) => openAppAs(session, `/messages/${id}`)),
+  )
+  await text(page, 'No messages yet').waitFor()
+  await text(other, 'No messages yet').waitFor()
+
+  await context.setOffline(true)
+  await write(page, 'Are you there?')
+  await button(page, 'OK').click()
+  expect(await field(page).inputValue()).toBe('Are you there?')
+  await write(other, 'Said while you were away')
+  await text(other, 'Said while you were away').waitFor()
+
+  await context.setOffline(false)
+  await text(page, 'Said while you were away').waitFor()
+  await button(page, 'Send').click()
+  await text(other, 'Are you there?').waitFor()
+  expect(await field(page).inputValue()).toBe('')
+  expect(await text(page, 'Are you there?').count()).toBe(1)
+})
+
+test('a group is founded, joined by request and by code, handed on and left to nobody', async () => {
+  const name = `Late shift ${Date.now()}`
+  const [owner, guest] = await Promise.all([signIn('dora'), signIn('rex')])
+  await operator()
+    .from('follows')
+    .upsert(
+      { follower_id: owner.user.id, followee_id: guest.user.id },
+      { onConflict: 'follower_id,followee_id' },
+    )
+    .throwOnError()
+  const { page } = await openAppAs(owner, '/groups/new')
+  await page.getByPlaceholder('Group name (1–30 characters)').fill(name)
+  await page.getByRole('radio', { name: 'Public' }).click()
+  await page.getByRole('checkbox', { name: /@rex/ }).click()
+  await button(page, 'Create group (1)').click()
+  await text(page, 'No messages yet').waitFor()
+
+  const { page: invited } = await openAppAs(guest, '/groups/invites')
+  const invitation = invited.locator('div', { hasText: name }).last()
+  await invitation.waitFor()
+  await button(invited, 'Decline').first().click()
+  await invitation.waitFor({ state: 'detached' })
+  await invited.goto(new URL('/groups/explore', process.env.APP_URL).href)
+  await invited.getByPlaceholder('Search public groups').fill(name)
+  await button(invited, 'Request').click()
+  await button(invited, 'Requested').waitFor()
+
+  await button(page, 'Group info').click()
+  await text(page, 'Join requests (1)').waitFor()
+  await button(page, 'Accept').click()
+  await text(page, 'Members (2)').waitFor()
+  await button(page, 'Generate invite code').click()
+  await button(page, 'Generate').click()
+  const code = await page.getByText(/^[A-Z2-9]{8}$/).textContent()
+
+  await button(page, 'Leave group').click()
+  await button(page, 'Leave').click()
+  await page.waitForURL((url) => url.pathname === '/messages')
+
+  await page.goto(new URL('/groups/explore', process.env.APP_URL).href)
+  await button(page, 'Enter an invite code').click()
+  await page.getByPlaceholder('8-character invite code').fill(` ${code!.toLowerCase()} `)
+  await button(page, 'Join').last().click()
+  await text(page, 'No messages yet').waitFor()
+
+  const { data: group } = await operator()
+    .from('conversations')
+    .select('id, owner_id')
+    .eq('name', name)
+    .single()
+    .throwOnError()
+  expect(group.owner_id).toBe(guest.user.id)
+  await invited.goto(new URL(`/groups/${group.id}`, process.env.APP_URL).href)
+  await button(invited, 'Disband group').click()
+  await button(invited, 'Disband').click()
+  await invited.waitForURL((url) => url.pathname === '/messages')
+  await write(page, 'Anybody?')
+  await text(page, "Couldn't load").waitFor()
+})
