@@ -27,9 +27,9 @@ async function choose(page: Page, message: Locator, entry: string) {
   await button(page, entry).last().click()
 }
 
-/** A conversation of two members in which nothing was said yet. */
-async function meet(...names: [string, string]) {
-  const sessions = await Promise.all(names.map(signIn))
+/** Two members, each with the same conversation open, in which nothing was said yet. */
+async function meet(one: string, other: string) {
+  const sessions = await Promise.all([signIn(one), signIn(other)])
   const ids = sessions.map(({ user }) => user.id).sort()
   const dm_key = ids.join(':')
   await operator().from('conversations').delete().eq('dm_key', dm_key).throwOnError()
@@ -44,15 +44,17 @@ async function meet(...names: [string, string]) {
     .from('conversation_members')
     .insert(ids.map((user_id) => ({ conversation_id: room.id, user_id, accepted_at })))
     .throwOnError()
-  return { id: room.id as string, sessions }
+  const [first, second] = sessions
+  const phones = await Promise.all([
+    openAppAs(first, `/messages/${room.id}`),
+    openAppAs(second, `/messages/${room.id}`),
+  ])
+  for (const { page } of phones) await text(page, 'No messages yet').waitFor()
+  return phones
 }
 
 test('two members talk: words, photos, answers, second thoughts and a notebook', async () => {
-  const { id, sessions } = await meet('oscar', 'nori')
-  const [{ page: oscar }, { page: nori }] = await Promise.all(
-    sessions.map((session) => openAppAs(session, `/messages/${id}`)),
-  )
-  await text(oscar, 'No messages yet').waitFor()
+  const [{ page: oscar }, { page: nori }] = await meet('oscar', 'nori')
   await write(oscar, 'Is the car still there?')
   await text(nori, 'Is the car still there?').waitFor()
 
@@ -90,12 +92,7 @@ test('two members talk: words, photos, answers, second thoughts and a notebook',
 })
 
 test('a cut line takes no word, and coming back shows what was missed', async () => {
-  const { id, sessions } = await meet('oscar', 'rex')
-  const [{ page, context }, { page: other }] = await Promise.all(
-    sessions.map((session) => openAppAs(session, `/messages/${id}`)),
-  )
-  await text(page, 'No messages yet').waitFor()
-  await text(other, 'No messages yet').waitFor()
+  const [{ page, context }, { page: other }] = await meet('oscar', 'rex')
 
   await context.setOffline(true)
   await write(page, 'Are you there?')
