@@ -33,7 +33,6 @@ export type PostImageRecord = Omit<FeedRow['post_images'][number], 'crop'> & {
   /** Null for the whole picture. */
   crop: CropFractions | null
 }
-export type PostVideoRecord = FeedRow['post_videos'][number]
 
 /** A post as its card shows it. */
 export type PostRecord = Omit<FeedRow, 'post_images'> & {
