@@ -56,7 +56,7 @@ export function PostCard({ subject, onLongPress }: CardProps<'posts'>) {
 export function ListingCard({ subject, onLongPress }: CardProps<'listings'>) {
   const { t } = useTranslation('chat')
   const push = useGuardedPush()
-  const { id, price, status, catalog_items, listing_images } = subject
+  const { id, price, status, custom_name, catalog_items, listing_images } = subject
   return (
     <CardFrame
       onPress={() => push({ pathname: '/listings/[id]', params: { id } })}
@@ -78,7 +78,7 @@ export function ListingCard({ subject, onLongPress }: CardProps<'listings'>) {
           )}
         </View>
         <Text numberOfLines={1} className="text-sm font-semibold text-ink">
-          {catalog_items?.name || t('room.listing.fallbackName')}
+          {catalog_items?.name || custom_name || t('room.listing.fallbackName')}
         </Text>
         <Text className="text-base text-ink font-display-medium">{ntd(price)}</Text>
       </View>

@@ -128,8 +128,9 @@ export function Compose() {
             <Button
               variant="ghost"
               label={t('draft.save')}
+              loading={screen.isSavingDraft}
               disabled={isBusy || media.picking}
-              onPress={() => void screen.saveDraftAndExit()}
+              onPress={() => screen.saveDraftAndExit()}
             />
           </View>
         </View>
@@ -158,7 +159,7 @@ function useComposeScreen() {
   const isReady = isFocused && !publishing.isPublishing
   const isTakingShare = useShareIntake({ uid, composeForm, isReady: isReady && !isTakingItem })
   const isTakingTag = useCatalogItemIntake({ uid, composeForm, isReady })
-  const { applyDraft, saveDraftAndExit } = useComposeDraft({
+  const { applyDraft, saveDraftAndExit, isSavingDraft } = useComposeDraft({
     uid,
     composeForm,
     uncertain: memory.uncertain,
@@ -179,6 +180,7 @@ function useComposeScreen() {
     publishing,
     isTakingItem,
     saveDraftAndExit,
+    isSavingDraft,
     opensShareSheet,
     setOpensShareSheet,
   }

@@ -64,9 +64,7 @@ export function ListingsPane(filter: MarketPaneProps) {
           : { title: t('browse.loadFailedTitle'), hint: t('browse.loadFailedHint') }
       }
       retryMore={t('browse.retryMore')}
-      onRefresh={() =>
-        Promise.all([query.refetch(), sponsored.tiles.length && sponsored.refetch()])
-      }
+      onRefresh={() => Promise.all([query.refetch(), sponsored.refetch()])}
     />
   )
 }

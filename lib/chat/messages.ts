@@ -10,7 +10,7 @@ const MESSAGE = `
   image_w, image_h, send_key, recalled_at, edited_at, created_at,
   posts!chat_messages_post_id_fkey(id, caption, post_images(storage_path, sort_order)),
   listings!chat_messages_listing_id_fkey(
-    id, price, status, catalog_items(name), listing_images(storage_path, sort_order)
+    id, price, status, custom_name, catalog_items(name), listing_images(storage_path, sort_order)
   ),
   wanted_posts!chat_messages_wanted_id_fkey(id, title, budget, catalog_items(name)),
   reply_to:reply_to_id(id, sender_id, body, post_id, image_path)

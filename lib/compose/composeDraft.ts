@@ -1,3 +1,4 @@
+import { useMutation } from '@tanstack/react-query'
 import { useIsFocused } from 'expo-router'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { Alert } from 'react-native'
@@ -172,7 +173,7 @@ export function useComposeDraft({
     }
   }, [isFocused, suspended])
 
-  async function saveDraftAndExit() {
+  async function save() {
     if (!uid) return
     const isCurrent = watch.captureFormGuard(uid)
     try {
@@ -201,5 +202,6 @@ export function useComposeDraft({
     }
   }
 
-  return { applyDraft, saveDraftAndExit }
+  const { mutate: saveDraftAndExit, isPending: isSavingDraft } = useMutation({ mutationFn: save })
+  return { applyDraft, saveDraftAndExit, isSavingDraft }
 }

@@ -143,7 +143,10 @@ export function useSponsoredTiles({ term, cat, scale }: MarketSearch) {
     enabled: isShown,
     staleTime: 300_000,
   })
-  return { tiles: (isShown && query.data) || [], refetch: query.refetch }
+  return {
+    tiles: (isShown && query.data) || [],
+    refetch: async () => isShown && query.refetch(),
+  }
 }
 
 /** Puts a sponsored tile after every few others, and what is left of them at the end. */

@@ -10,7 +10,7 @@ import { isDuplicate } from '@/lib/core/refusals'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
-import { listingName, type ListingRecord } from '@/lib/market/listings'
+import { listingName, refreshListing, type ListingRecord } from '@/lib/market/listings'
 
 type Asked = Pick<ListingRecord, 'id' | 'seller_id' | 'price' | 'custom_name' | 'catalog_items'>
 
@@ -49,9 +49,13 @@ export function useInquiry(listing: Asked) {
       track(AnalyticsEvents.dealInquiryStarted, { listing_id: listing.id })
       replaceScreen('messages/[id]', { id })
     },
-    onError: (error) =>
-      error instanceof CardMissing
-        ? showFailure(t('cardMissingTitle'), error, [[() => true, t('cardMissingBody')]])
-        : showFailure(t('failedTitle'), error, [[isNotAllowed, t('notAllowed')]]),
+    onError: (error) => {
+      if (error instanceof CardMissing) {
+        return showFailure(t('cardMissingTitle'), error, [[() => true, t('cardMissingBody')]])
+      }
+      showFailure(t('failedTitle'), error, [[isNotAllowed, t('notAllowed')]])
+      // It may have been sold meanwhile.
+      refreshListing(listing.id)
+    },
   })
 }

@@ -232,7 +232,6 @@ export function useSaveListing(listing: EditedListing, form: ListingEditForm) {
   const { mutate, isPending } = useMutation({
     mutationFn: () => saveListing(listing, form, requireMember(memberUid), uploaded, setProgress),
     onSuccess: () => {
-      refreshListing(id)
       const summary = changes.map(({ field, before, after }) =>
         t('summaryLine', {
           field: listingFieldLabel(field),
@@ -246,6 +245,8 @@ export function useSaveListing(listing: EditedListing, form: ListingEditForm) {
     onError: (error) => showFailure(t('updateFailed'), error),
     onSettled: () => {
       setProgress('')
+      // Also after a failure: only the answer may have got lost.
+      refreshListing(id)
       void queryClient.invalidateQueries({ queryKey: editedListingKey(id) })
     },
   })

@@ -80,11 +80,12 @@ export function useListingStatus() {
         .single()
         .throwOnError()
     },
-    onSuccess: (_data, { id }) => refreshListing(id),
     onError: (error) =>
       showFailure(t('detail.manage.statusUpdateFailed'), error, [
         [isSoldForGood, t('mine.soldCannotChange')],
       ]),
+    // Also after a failure: only the answer may have got lost.
+    onSettled: (_data, _error, { id }) => refreshListing(id),
   })
   return {
     isChanging: isPending,
