@@ -123,6 +123,7 @@ export async function deleteListing(id: string, photos: readonly string[]): Prom
 interface Deletion {
   listing: {
     id: string
+    status: string
     moderated_at: string | null
     listing_images: readonly { storage_path: string }[]
   }
@@ -137,9 +138,11 @@ export function useDeleteListing({ listing, onDeleted, onWithdraw }: Deletion) {
   const { memberUid } = useGuestMode()
 
   function offerToWithdraw() {
-    showAlertActions(t('detail.manage.blockedTitle'), t('detail.manage.blockedBody'), [
+    const isSold = listing.status === 'sold'
+    const body = isSold ? t('detail.manage.soldNotice') : t('detail.manage.blockedBody')
+    showAlertActions(t('detail.manage.blockedTitle'), body, [
       { text: t('detail.manage.blockedOk'), style: 'cancel' },
-      ...(canSelfRestore(listing)
+      ...(canSelfRestore(listing) && !isSold
         ? [{ text: t('detail.manage.blockedWithdraw'), onPress: onWithdraw }]
         : []),
     ])
