@@ -46,9 +46,11 @@ export function PostCard({ subject, onLongPress }: CardProps<'posts'>) {
       onLongPress={onLongPress}
     >
       {photo && <StoredPhoto bucket="post-images" path={photo.storage_path} className="" />}
-      <Text numberOfLines={2} className="px-3 py-2.5 text-sm text-ink">
-        {caption || t('room.postFallbackCaption')}
-      </Text>
+      <View className="px-3 py-2.5">
+        <Text numberOfLines={2} className="text-sm text-ink">
+          {caption || t('room.postFallbackCaption')}
+        </Text>
+      </View>
     </CardFrame>
   )
 }
