@@ -9,6 +9,7 @@ import startApp, { addressOf, exportApp, serveBuild } from '@/e2e/setup/start'
 import stopApp from '@/e2e/setup/stop'
 import { settings } from '@/lib/core/settings'
 
+import { measureChat } from './chat'
 import { measureScreens } from './screens'
 import { SLOWDOWN, slowPage } from './slowPhone'
 
@@ -42,6 +43,9 @@ export async function run(): Promise<void> {
 
   console.log('\nFrom the tap to the content, and the requests that wait for one another:\n')
   await measureScreens((name, time, requests) => print(name, ms(time), String(requests)))
+
+  console.log('\nChat:\n')
+  await measureChat((name, time) => print(name, ms(time)))
 
   console.log('\nSizes:\n')
   print('Browser', megabytes(appBuild), `the bare shell ${megabytes(shellBuild)}`)

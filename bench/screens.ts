@@ -28,6 +28,10 @@ const SCREENS: Record<string, Screen> = {
   'Home, latest': { tap: tab('Latest'), content: button(LIKE) },
   'Home, following': { tap: tab('Following'), content: button(LIKE) },
   Search: { tap: tab('Search'), content: button('Post') },
+  Messages: {
+    tap: button(/^Messages/),
+    content: (page) => page.getByText('はる', { exact: true }),
+  },
   'A post': { tap: button('Comment'), content: (page) => page.getByLabel(/^Add a comment/) },
 }
 

@@ -1,11 +1,9 @@
 import { useMutation } from '@tanstack/react-query'
 
-import { chatKey, INBOX_KEY } from '@/lib/chat/inbox'
+import { sendCard } from '@/lib/chat/directMessages'
 import { buildCrossPostPayload } from '@/lib/post/crossPost'
 import { i18n } from '@/lib/core/i18n'
-import { queryClient } from '@/lib/core/queryClient'
-import { getGuestMode, useGuestMode } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import { useGuestMode } from '@/lib/core/session'
 
 /** What the share sheet needs to know of a post. */
 export interface SharePostPayload {
@@ -37,25 +35,7 @@ const SHARED_POST_BODY = '分享了一篇擺拍'
 export function useSendPost(postId: string) {
   const { memberUid } = useGuestMode()
   return useMutation({
-    mutationFn: async (conversationId: string) => {
-      if (!memberUid || getGuestMode().memberUid !== memberUid) {
-        throw new Error('Member session required')
-      }
-      await supabase
-        .from('chat_messages')
-        .insert({
-          conversation_id: conversationId,
-          sender_id: memberUid,
-          body: SHARED_POST_BODY,
-          post_id: postId,
-        })
-        .throwOnError()
-    },
-    // Offline, the member may try again; nothing is sent later, unseen.
-    networkMode: 'always',
-    onSuccess: (_, conversationId) => {
-      void queryClient.invalidateQueries({ queryKey: INBOX_KEY })
-      void queryClient.invalidateQueries({ queryKey: chatKey(conversationId) })
-    },
+    mutationFn: (conversationId: string) =>
+      sendCard(conversationId, memberUid, { body: SHARED_POST_BODY, post_id: postId }),
   })
 }
