@@ -1,5 +1,5 @@
 // The chat: a long conversation opens as fast as a short one, and words are soon at the other end.
-import { openAppAs, operator, signIn } from '@/e2e/members'
+import { introduce, openAppAs, operator, signIn } from '@/e2e/members'
 
 import { slowPage } from './slowPhone'
 
@@ -7,37 +7,17 @@ const READER = 'mika'
 const LENGTHS = { dora: 50, rex: 5000 }
 const WORDS = 5
 
-/** A conversation in which a member said so many things. */
-async function talk(readerId: string, speakerId: string, length: number): Promise<string> {
-  const dm_key = `bench ${length}`
-  await operator().from('conversations').delete().eq('dm_key', dm_key).throwOnError()
-  const { data: room } = await operator()
-    .from('conversations')
-    .insert({ type: 'dm', dm_key })
-    .select('id')
-    .single()
-    .throwOnError()
-  const accepted_at = new Date().toISOString()
-  const members = [readerId, speakerId].map((user_id) => ({
-    conversation_id: room.id,
-    user_id,
-    accepted_at,
-  }))
-  await operator().from('conversation_members').insert(members).throwOnError()
-  const lines = Array.from({ length }, (_, n) => ({
-    conversation_id: room.id,
-    sender_id: speakerId,
-    body: `Line ${n + 1} of ${length}`,
-  }))
-  await operator().from('chat_messages').insert(lines).throwOnError()
-  return room.id
-}
-
 export async function measureChat(print: (name: string, time: number) => void): Promise<void> {
   const reader = await signIn(READER)
   for (const [name, length] of Object.entries(LENGTHS)) {
     const speaker = await signIn(name)
-    const room = await talk(reader.user.id, speaker.user.id, length)
+    const room = await introduce(reader, speaker)
+    const lines = Array.from({ length }, (_, n) => ({
+      conversation_id: room,
+      sender_id: speaker.user.id,
+      body: `Line ${n + 1} of ${length}`,
+    }))
+    await operator().from('chat_messages').insert(lines).throwOnError()
     const { page, timeFromTap, close } = await slowPage(await openAppAs(reader, 'about:blank'))
     await page.goto(new URL('/messages', process.env.APP_URL).href)
     const row = page.getByText(`Line ${length} of ${length}`)

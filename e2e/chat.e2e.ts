@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 
 import { closeBrowser } from './app'
-import { openAppAs, operator, signIn } from './members'
+import { introduce, openAppAs, operator, signIn } from './members'
 
 // Two phones on a busy machine.
 jest.setTimeout(150_000)
@@ -29,26 +29,9 @@ async function choose(page: Page, message: Locator, entry: string) {
 
 /** Two members, each with the same conversation open, in which nothing was said yet. */
 async function meet(one: string, other: string) {
-  const sessions = await Promise.all([signIn(one), signIn(other)])
-  const ids = sessions.map(({ user }) => user.id).sort()
-  const dm_key = ids.join(':')
-  await operator().from('conversations').delete().eq('dm_key', dm_key).throwOnError()
-  const { data: room } = await operator()
-    .from('conversations')
-    .insert({ type: 'dm', dm_key })
-    .select('id')
-    .single()
-    .throwOnError()
-  const accepted_at = new Date().toISOString()
-  await operator()
-    .from('conversation_members')
-    .insert(ids.map((user_id) => ({ conversation_id: room.id, user_id, accepted_at })))
-    .throwOnError()
-  const [first, second] = sessions
-  const phones = await Promise.all([
-    openAppAs(first, `/messages/${room.id}`),
-    openAppAs(second, `/messages/${room.id}`),
-  ])
+  const [first, second] = await Promise.all([signIn(one), signIn(other)])
+  const room = `/messages/${await introduce(first, second)}`
+  const phones = await Promise.all([openAppAs(first, room), openAppAs(second, room)])
   for (const { page } of phones) await text(page, 'No messages yet').waitFor()
   return phones
 }

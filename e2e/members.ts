@@ -74,3 +74,22 @@ export async function scrollTo(page: Page, target: Locator) {
     await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => drawn(null))))
   }
 }
+
+/** Their own conversation, in which nothing was said yet. */
+export async function introduce(...members: [Session, Session]): Promise<string> {
+  const ids = members.map(({ user }) => user.id).sort()
+  const dm_key = ids.join(':')
+  const conversations = operator().from('conversations')
+  await conversations.delete().eq('dm_key', dm_key).throwOnError()
+  const { data } = await conversations
+    .insert({ type: 'dm', dm_key })
+    .select('id')
+    .single()
+    .throwOnError()
+  const accepted_at = new Date().toISOString()
+  await operator()
+    .from('conversation_members')
+    .insert(ids.map((user_id) => ({ conversation_id: data.id, user_id, accepted_at })))
+    .throwOnError()
+  return data.id
+}

@@ -17,11 +17,13 @@ export function InviteCode({ group }: { group: Group }) {
   const isExpired = !!invite && Date.parse(invite.expires_at) < now
   const date = stamp(invite?.expires_at, 'M/D')
 
+  // Until it is known that there is none, a code may be out there.
+  const isFirst = invite === null
   const confirmNew = () =>
     confirmAction({
-      title: t(invite ? 'info.confirm.regenTitle' : 'info.confirm.genTitle'),
-      message: invite ? t('info.confirm.regenBody') : undefined,
-      confirmText: t(invite ? 'info.confirm.regenConfirm' : 'info.confirm.genConfirm'),
+      title: t(isFirst ? 'info.confirm.genTitle' : 'info.confirm.regenTitle'),
+      message: isFirst ? undefined : t('info.confirm.regenBody'),
+      confirmText: t(isFirst ? 'info.confirm.genConfirm' : 'info.confirm.regenConfirm'),
       onConfirm: () => renewal.mutate(),
     })
   const confirmRevocation = () =>

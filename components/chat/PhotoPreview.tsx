@@ -4,6 +4,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { DarkModal } from '@/components/core/DarkModal'
+import { useShownValue } from '@/lib/core/shownValue'
 import { useInsets } from '@/lib/core/theme'
 
 interface PhotoPreviewProps {
@@ -18,13 +19,14 @@ interface PhotoPreviewProps {
 export function PhotoPreview({ uri, onSend, onRepick, onCancel }: PhotoPreviewProps) {
   const { t } = useTranslation(['chat', 'common'])
   const { top, bottom } = useInsets()
+  const shownUri = useShownValue(uri)
   return (
     <DarkModal visible={uri !== null} transparent onRequestClose={onCancel}>
       <View className="flex-1 bg-black" style={{ paddingTop: top, paddingBottom: bottom }}>
         <View className="h-11 items-center justify-center">
           <Text className="text-sm text-white">{t('preview.title')}</Text>
         </View>
-        <Image source={uri} contentFit="contain" style={{ flex: 1 }} />
+        <Image source={shownUri} contentFit="contain" style={{ flex: 1 }} />
         <View className="min-h-20 flex-row items-center justify-between gap-2 px-4 py-3">
           <DarkButton label={t('common:action.cancel')} onPress={onCancel} />
           <DarkButton outlined label={t('preview.repick')} onPress={onRepick} />

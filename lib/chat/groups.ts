@@ -256,11 +256,15 @@ const useGoing = (
   procedure: 'leave_group' | 'disband_group',
   tell: Change<void>['tell'],
 ) =>
-  useChange({
-    run: () =>
+  useMutation({
+    mutationFn: () =>
       reachPlace(id, 'none', supabase.rpc(procedure, { p_conversation_id: id }).throwOnError()),
-    touches: [INBOX_KEY, conversationKey(id)],
-    tell,
+    // Nobody waits for these: the member is on the way out.
+    onSuccess: () => {
+      void queryClient.invalidateQueries({ queryKey: INBOX_KEY })
+      void queryClient.invalidateQueries({ queryKey: conversationKey(id) })
+    },
+    onError: tell,
   })
 
 export const useLeaveGroup = (id: string) =>
