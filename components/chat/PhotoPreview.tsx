@@ -50,8 +50,8 @@ const DarkButton = ({
   <Pressable
     accessibilityRole="button"
     onPress={onPress}
-    className={`min-h-11 justify-center rounded-full px-4 active:opacity-60 ${outlined ? 'border border-white/60' : ''}`}
+    className={`min-h-11 shrink justify-center rounded-full px-3.5 active:opacity-60 ${outlined ? 'border border-white/60' : ''}`}
   >
-    <Text className="text-base font-semibold text-white">{label}</Text>
+    <Text className="text-center text-sm font-semibold text-white">{label}</Text>
   </Pressable>
 )
