@@ -1,8 +1,18 @@
+import type { Locator } from 'playwright-core'
+
 import { closeBrowser, openApp } from '@/e2e/app'
 import { openAppAs, operator, signIn } from '@/e2e/members'
 
 jest.setTimeout(120_000)
 afterAll(closeBrowser)
+
+/** Taps what leads to another screen. Right after one has opened, the app takes a tap for a slip. */
+async function follow(link: Locator, next: Locator) {
+  while (!(await next.isVisible())) {
+    await link.click({ timeout: 2000 }).catch(() => {})
+    await next.waitFor({ timeout: 2000 }).catch(() => {})
+  }
+}
 
 /** A post that no other contest has, too old to lead a list. */
 async function publish(author_id: string, caption: string) {
@@ -27,8 +37,9 @@ test('a member enters a contest, withdraws, and votes in another one', async () 
   const confirm = () => page.getByRole('button', { name: 'OK', exact: true }).click()
 
   await button('Pick a post to enter').click()
-  await button('Pick a post').click()
-  await button('At the window · Enter this').click()
+  const post = button('At the window · Enter this')
+  await follow(button('Pick a post'), post)
+  await post.click()
   await confirm()
   await page.getByText('Current entry').waitFor()
   await page.getByRole('link', { name: 'Withdraw entry' }).click()
@@ -37,8 +48,9 @@ test('a member enters a contest, withdraws, and votes in another one', async () 
 
   await page.goto(new URL('/contests', page.url()).href)
   await page.getByRole('button', { name: 'Night Shift' }).click()
-  await button('View entries and vote').click()
-  await page.getByRole('button', { name: 'Vote for this one' }).first().click()
+  const vote = page.getByRole('button', { name: 'Vote for this one' }).first()
+  await follow(button('View entries and vote'), vote)
+  await vote.click()
   await page.getByRole('button', { name: '✓ Voted · Remove' }).first().waitFor()
   await page
     .getByRole('link', { name: /^View my/ })
@@ -57,7 +69,8 @@ test('a guest looks at the results and is asked to sign in at the first vote', a
 
   await page.goto(new URL('/contests', page.url()).href)
   await page.getByRole('button', { name: 'Night Shift' }).click()
-  await page.getByRole('button', { name: 'View entries and vote' }).click()
-  await page.getByRole('button', { name: 'Vote for this one' }).first().click()
+  const vote = page.getByRole('button', { name: 'Vote for this one' }).first()
+  await follow(page.getByRole('button', { name: 'View entries and vote' }), vote)
+  await vote.click()
   await page.getByLabel('Email', { exact: true }).waitFor()
 })
