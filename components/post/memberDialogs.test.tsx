@@ -51,7 +51,11 @@ const signIn = ({ id, client }: Member) => {
 beforeEach(() => {
   jest.clearAllMocks()
   queryClient.clear()
-  queryClient.setDefaultOptions({ queries: { gcTime: Infinity }, mutations: { gcTime: Infinity } })
+  const { queries, mutations } = queryClient.getDefaultOptions()
+  queryClient.setDefaultOptions({
+    queries: { ...queries, gcTime: Infinity },
+    mutations: { ...mutations, gcTime: Infinity },
+  })
   signIn(member)
 })
 
