@@ -1,23 +1,33 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 
-import type { Tables } from '@/lib/core/database.types'
+import type { Database, Tables } from '@/lib/core/database.types'
 import { useDebouncedValue } from '@/lib/core/debouncedValue'
 import { searchPattern } from '@/lib/core/searchPattern'
 import { supabase } from '@/lib/core/supabase'
 
 export type CatalogTag = Pick<Tables<'catalog_items'>, 'id' | 'name' | 'brand' | 'series'>
 
+interface CatalogFilter extends Omit<SearchArgs, 'p_patterns'> {
+  /** An item that holds any of them is found; without one, every item is. */
+  terms: readonly string[]
+}
+type SearchArgs = Database['public']['Functions']['search_catalog']['Args']
+
+/** Finds approved items of the catalog; the caller selects what it shows of them. */
+export const findInCatalog = ({ terms, ...filter }: CatalogFilter) => {
+  const patterns = terms.filter(Boolean).map(searchPattern)
+  return supabase.rpc('search_catalog', {
+    ...filter,
+    p_patterns: patterns.length ? patterns : undefined,
+  })
+}
+
 const RESULTS = 20
 const SHORTEST_TERM = 2
 
 /** The newest approved catalog items, or those that match a term. */
 async function searchCatalogTags(term: string): Promise<CatalogTag[]> {
-  const { data } = await supabase
-    .rpc('search_catalog', {
-      p_patterns: term ? [searchPattern(term)] : undefined,
-      p_newest_first: true,
-      p_limit: RESULTS,
-    })
+  const { data } = await findInCatalog({ terms: [term], p_newest_first: true, p_limit: RESULTS })
     .select('id, name, brand, series')
     .throwOnError()
   return data
@@ -42,11 +52,7 @@ export const COLLECTION_CATALOG_LIMIT = 20
 
 /** Approved products that hold a term, or any, by name. */
 async function searchCollectionCatalog(term: string, signal: AbortSignal): Promise<CatalogModel[]> {
-  const { data } = await supabase
-    .rpc('search_catalog', {
-      p_patterns: term ? [searchPattern(term)] : undefined,
-      p_limit: COLLECTION_CATALOG_LIMIT,
-    })
+  const { data } = await findInCatalog({ terms: [term], p_limit: COLLECTION_CATALOG_LIMIT })
     .select('id, name, brand, series, official_image_url, status')
     .abortSignal(signal)
     .throwOnError()

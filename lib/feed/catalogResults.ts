@@ -1,6 +1,6 @@
+import { findInCatalog } from '@/lib/core/catalogSearch'
 import { expandSearchTerm, resolveCategoryAlias } from '@/lib/core/categories'
 import { fetchPublicWebCatalog, type PublicCursor } from '@/lib/core/publicReads'
-import { searchPattern } from '@/lib/core/searchPattern'
 import { supabase } from '@/lib/core/supabase'
 import { variantGroupSizes } from '@/lib/collection/catalogVersions'
 
@@ -50,17 +50,15 @@ export async function fetchMemberCatalog(
   scale: string | null,
   signal: AbortSignal,
 ): Promise<ResultPage<CatalogRow>> {
-  const terms = [searchTerm, ...expandSearchTerm(searchTerm)]
   const alias = cat ? null : resolveCategoryAlias(searchTerm)
-  const { data } = await supabase
-    .rpc('search_catalog', {
-      p_patterns: searchTerm ? terms.map(searchPattern) : undefined,
-      p_newest_first: !searchTerm,
-      p_cat: cat ?? undefined,
-      p_scale: scale ?? undefined,
-      p_or_cat: alias ?? undefined,
-      p_limit: RESULTS,
-    })
+  const { data } = await findInCatalog({
+    terms: searchTerm ? [searchTerm, ...expandSearchTerm(searchTerm)] : [],
+    p_newest_first: !searchTerm,
+    p_cat: cat ?? undefined,
+    p_scale: scale ?? undefined,
+    p_or_cat: alias ?? undefined,
+    p_limit: RESULTS,
+  })
     .select('id, name, brand, series, category, base_item_id')
     .abortSignal(signal)
     .throwOnError()
