@@ -8,7 +8,7 @@ import {
 import { useEffect, useEffectEvent } from 'react'
 
 import { notificationTypeFilter, type NotificationCategory } from '@/lib/account/notificationRoutes'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
 import type { PersonNames } from '@/lib/core/people'
 import { queryClient } from '@/lib/core/queryClient'
@@ -17,6 +17,7 @@ import { supabase } from '@/lib/core/supabase'
 import { useWatched } from '@/lib/core/watched'
 
 const PAGE_SIZE = 50
+const PAGES = keyset('created_at', 'id', PAGE_SIZE)
 const PAGES_HELD = 5
 /** From so many rows on, the oldest pages push the newest off the list. */
 export const MOST_ROWS_HELD = PAGE_SIZE * PAGES_HELD
@@ -97,15 +98,10 @@ async function fetchPage(
   signal: AbortSignal,
 ): Promise<NotificationRecord[]> {
   const filter = notificationTypeFilter(tab)
-  const rows = supabase.from('notifications').select('id, type, payload, is_read, created_at')
-  let page = (
-    filter.kind === 'in' ? rows.in('type', filter.types) : rows.not('type', 'in', filter.pgList)
-  )
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
-    .limit(PAGE_SIZE)
-  if (cursor) page = page.or(rowsAfter(cursor, 'created_at', 'id', 'lt'))
-  const { data } = await page.abortSignal(signal).throwOnError()
+  const all = supabase.from('notifications').select('id, type, payload, is_read, created_at')
+  const rows =
+    filter.kind === 'in' ? all.in('type', filter.types) : all.not('type', 'in', filter.pgList)
+  const { data } = await PAGES.page(rows, cursor).abortSignal(signal).throwOnError()
   const notices = data.map((row) => ({ ...row, payload: (row.payload ?? {}) as Payload }))
   const actors = await readActors(
     notices.map(({ payload }) => payload),
@@ -133,7 +129,7 @@ export function useNotifications(tab: NotificationCategory, scrollToTop: () => v
     queryKey,
     queryFn: ({ pageParam, signal }) => fetchPage(tab, pageParam, signal),
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    getNextPageParam: PAGES.next,
     select: ({ pages }) => pages.flat(),
     enabled: !!memberUid,
   })

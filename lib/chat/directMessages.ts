@@ -1,5 +1,6 @@
 import * as Crypto from 'expo-crypto'
 
+import { chatKey, INBOX_KEY } from '@/lib/chat/inbox'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
@@ -60,6 +61,6 @@ export async function sendCard(
     ;({ error } = await supabase.from('chat_messages').insert(message))
   }
   if (error && !isDuplicate(error)) throw error
-  void queryClient.invalidateQueries({ queryKey: ['inbox'] })
-  void queryClient.invalidateQueries({ queryKey: ['chat', conversationId] })
+  void queryClient.invalidateQueries({ queryKey: INBOX_KEY })
+  void queryClient.invalidateQueries({ queryKey: chatKey(conversationId) })
 }

@@ -2,6 +2,7 @@ import { useInfiniteQuery, type InfiniteData } from '@tanstack/react-query'
 
 import { timeSince } from '@/lib/core/clock'
 import { i18n } from '@/lib/core/i18n'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -20,20 +21,15 @@ export function refreshInboxSoon(): void {
 }
 let refresh: ReturnType<typeof setTimeout> | undefined
 
-const INBOX_PAGE_SIZE = 30
+const PAGE_SIZE = 30
+const PAGES = keyset('updated_at', 'id', PAGE_SIZE)
 
-/** The place of the last conversation read. */
-interface InboxCursor {
-  updatedAt: string
-  id: string
-}
-
-async function fetchInboxPage(after: InboxCursor | null, signal: AbortSignal) {
+async function fetchInboxPage(after: Cursor | null, signal: AbortSignal) {
   const { data } = await supabase
     .rpc('get_my_inbox', {
-      p_limit: INBOX_PAGE_SIZE,
-      p_before_updated_at: after?.updatedAt,
-      p_before_id: after?.id,
+      p_limit: PAGE_SIZE,
+      p_before_updated_at: after?.[0] as string | undefined,
+      p_before_id: after?.[1] as string | undefined,
     })
     .abortSignal(signal)
     .throwOnError()
@@ -71,13 +67,8 @@ export function useInbox(enabled = true) {
   return useInfiniteQuery({
     queryKey: [...INBOX_KEY, uid],
     queryFn: ({ pageParam, signal }) => fetchInboxPage(pageParam, signal),
-    initialPageParam: null as InboxCursor | null,
-    getNextPageParam: (page) => {
-      const last = page.at(-1)
-      return last && page.length >= INBOX_PAGE_SIZE
-        ? { updatedAt: last.updated_at, id: last.id }
-        : undefined
-    },
+    initialPageParam: null as Cursor | null,
+    getNextPageParam: PAGES.next,
     select: toEntries,
     enabled: enabled && !!uid,
   })

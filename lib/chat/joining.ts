@@ -6,7 +6,7 @@ import { INBOX_KEY } from '@/lib/chat/inbox'
 import { showFailure } from '@/lib/core/alerts'
 import { UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
-import { nextCursor, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { queryClient } from '@/lib/core/queryClient'
@@ -135,6 +135,7 @@ export function useRedeemCode(onDone: () => void) {
 // Invitations -------------------------------------------------------------------------------------
 
 const INVITES_PAGE = 100
+const INVITES = keyset('updated_at', 'id', INVITES_PAGE)
 const invitesKey = (uid: string | undefined) => ['group-invites', uid] as const
 const INVITE_COUNT_KEY = ['group-invite-count'] as const
 
@@ -159,7 +160,7 @@ export function useGroupInvites() {
     queryKey: invitesKey(uid),
     queryFn: ({ pageParam, signal }) => fetchInvites(pageParam, signal),
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, INVITES_PAGE, 'updated_at', 'id'),
+    getNextPageParam: INVITES.next,
     select: toInvites,
     enabled: !!uid,
   })

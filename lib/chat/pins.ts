@@ -2,7 +2,7 @@ import { useInfiniteQuery, useMutation, useQuery, type InfiniteData } from '@tan
 
 import { showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
 import { getGuestMode, requireMember } from '@/lib/core/session'
@@ -72,10 +72,10 @@ export async function setPinned(
 
 // The notebook ------------------------------------------------------------------------------------
 
-const PAGE_SIZE = 30
+const PAGES = keyset('created_at', 'id', 30)
 
 async function fetchPins(conversationId: string, after: Cursor | null, signal: AbortSignal) {
-  let query = supabase
+  const rows = supabase
     .from('conversation_pins')
     .select(
       `id, message_id, created_at,
@@ -85,13 +85,7 @@ async function fetchPins(conversationId: string, after: Cursor | null, signal: A
        )`,
     )
     .eq('conversation_id', conversationId)
-  if (after) query = query.or(rowsAfter(after, 'created_at', 'id', 'lt'))
-  const { data } = await query
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
-    .limit(PAGE_SIZE)
-    .abortSignal(signal)
-    .throwOnError()
+  const { data } = await PAGES.page(rows, after).abortSignal(signal).throwOnError()
   return data
 }
 export type Pin = Awaited<ReturnType<typeof fetchPins>>[number]
@@ -104,7 +98,7 @@ export const usePins = (conversationId: string) =>
     queryKey: listKey(conversationId),
     queryFn: ({ pageParam, signal }) => fetchPins(conversationId, pageParam, signal),
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    getNextPageParam: PAGES.next,
     select: toPins,
   })
 

@@ -1,6 +1,6 @@
 import { useInfiniteQuery, useQueries } from '@tanstack/react-query'
 
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { supabase } from '@/lib/core/supabase'
 import type { CoverCandidate } from '@/lib/collection/catalogCover'
@@ -8,7 +8,7 @@ import { postCover } from '@/lib/post/savedPosts'
 
 /** A version with more posts than these offers to see all. */
 export const SHOWCASE_SIZE = 20
-const ALL_PAGE_SIZE = 24
+const ALL_PAGES = keyset('created_at', 'id', 24)
 
 /** The newest posts in which members tagged a product. */
 async function fetchShowcase(
@@ -57,7 +57,7 @@ export const useWholeShowcase = (versionIds: readonly string[]) =>
   useInfiniteQuery({
     queryKey: ['item-showcase-all', versionIds.join()],
     queryFn: async ({ pageParam, signal }) => {
-      let query = supabase
+      const rows = supabase
         .from('posts')
         .select(
           `id, created_at, is_nsfw, post_images(storage_path, crop, width, height),
@@ -65,13 +65,9 @@ export const useWholeShowcase = (versionIds: readonly string[]) =>
         )
         .in('post_catalog_tags.catalog_item_id', versionIds)
         .eq('status', 'active')
-      if (pageParam) query = query.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
-      const { data } = await query
-        .order('created_at', { ascending: false })
-        .order('id', { ascending: false })
+      const { data } = await ALL_PAGES.page(rows, pageParam)
         .order('sort_order', { referencedTable: 'post_images' })
         .limit(1, { referencedTable: 'post_images' })
-        .limit(ALL_PAGE_SIZE)
         .abortSignal(signal)
         .throwOnError()
       return {
@@ -79,7 +75,7 @@ export const useWholeShowcase = (versionIds: readonly string[]) =>
           ...postCover(post.id, post.is_nsfw, post.post_images),
           versionId: post.post_catalog_tags[0]?.catalog_item_id,
         })),
-        next: nextCursor(data, ALL_PAGE_SIZE, 'created_at', 'id'),
+        next: ALL_PAGES.next(data),
       }
     },
     initialPageParam: null as Cursor | null,

@@ -5,7 +5,7 @@ import { BOX_CONDITIONS, COLLECTION_TABS } from '@/lib/core/constants'
 import type { Database } from '@/lib/core/database.types'
 import { useFeatureFlag } from '@/lib/core/featureFlags'
 import { i18n } from '@/lib/core/i18n'
-import { rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import { collectionStatsKey } from '@/lib/collection/itemReads'
 import type { CollectionStatus } from '@/lib/collection/items'
@@ -97,13 +97,14 @@ function computeCollectionStats(rows: readonly StatsRow[]): CollectionStatsRecor
 export const percentOf = (count: number, total: number): number =>
   total ? Math.round((count / total) * 100) : 0
 
-/** The backend answers no more rows than this at once. */
-const ROWS_AT_ONCE = 1000
+/** The backend answers no more rows than these at once. */
+const PAGES = keyset('created_at', 'id', 1000, { ascending: true })
 
 async function fetchStatsRows(uid: string, client: SupabaseClient<Database>): Promise<StatsRow[]> {
   const rows: StatsRow[] = []
-  for (let after: Cursor | undefined; ;) {
-    let query = client
+  let after: Cursor | null = null
+  do {
+    const page = client
       .from('collection_items')
       .select(
         `id, created_at, status, opened, box_condition,
@@ -111,16 +112,14 @@ async function fetchStatsRows(uid: string, client: SupabaseClient<Database>): Pr
         collection_item_private(purchase_price, custom_brand)`,
       )
       .eq('user_id', uid)
-    if (after) query = query.or(rowsAfter(after, 'created_at', 'id', 'gt'))
-    const { data } = await query.order('created_at').order('id').limit(ROWS_AT_ONCE).throwOnError()
+    const { data } = await PAGES.page(page, after).throwOnError()
     for (const { collection_item_private: details, ...row } of data) {
       const { purchase_price = null, custom_brand = null } = details ?? {}
       rows.push({ ...row, purchase_price, custom_brand })
     }
-    const last = data.at(-1)
-    if (!last || data.length < ROWS_AT_ONCE) return rows
-    after = [last.created_at, last.id]
-  }
+    after = PAGES.next(data)
+  } while (after)
+  return rows
 }
 
 export function useCollectionStats(uid: string) {

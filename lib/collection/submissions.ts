@@ -4,7 +4,7 @@ import { Alert } from 'react-native'
 import { confirmAsync, showFailure } from '@/lib/core/alerts'
 import { CATEGORIES, resolveCategoryAlias } from '@/lib/core/categories'
 import { i18n } from '@/lib/core/i18n'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -102,28 +102,22 @@ export function useSubmission(memberUid: string | undefined, onSent: () => void)
   })
 }
 
-const PAGE_SIZE = 30
+const PAGES = keyset('created_at', 'id', 30)
 
 /** What the member proposed so far, the latest first. */
 export const useOwnSubmissions = (uid: string | undefined) =>
   useInfiniteQuery({
     queryKey: submissionsKey(uid),
     queryFn: async ({ pageParam, signal }) => {
-      let query = supabase
+      const rows = supabase
         .from('catalog_items')
         .select('id, name, brand, status, created_at')
         .eq('submitted_by', uid!)
-      if (pageParam) query = query.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
-      const { data } = await query
-        .order('created_at', { ascending: false })
-        .order('id', { ascending: false })
-        .limit(PAGE_SIZE)
-        .abortSignal(signal)
-        .throwOnError()
-      return { rows: data, next: nextCursor(data, PAGE_SIZE, 'created_at', 'id') }
+      const { data } = await PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
+      return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: ({ next }) => next,
-    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    getNextPageParam: PAGES.next,
+    select: ({ pages }) => pages.flat(),
     enabled: !!uid,
   })

@@ -2,10 +2,10 @@ import { infiniteQueryOptions, queryOptions } from '@tanstack/react-query'
 
 import type { ContestCoverRecord } from '@/lib/contests/entries'
 import type { CropFractions } from '@/lib/core/images/crop'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { supabase } from '@/lib/core/supabase'
 
-const PAGE_SIZE = 24
+const PAGES = keyset('created_at', 'id', 24)
 
 const postRows = () =>
   supabase
@@ -44,17 +44,17 @@ export const eligiblePostsQuery = (uid: string) =>
   infiniteQueryOptions({
     queryKey: ['contest-eligible-posts', uid],
     queryFn: async ({ pageParam, signal }) => {
-      let page = postRows()
-        .match({ author_id: uid, status: 'active', profile_only: false, is_nsfw: false })
-        .order('created_at', { ascending: false })
-        .order('id', { ascending: false })
-        .limit(PAGE_SIZE)
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = postRows().match({
+        author_id: uid,
+        status: 'active',
+        profile_only: false,
+        is_nsfw: false,
+      })
+      const { data } = await PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    getNextPageParam: PAGES.next,
     select: ({ pages }) =>
       pages
         .flat()

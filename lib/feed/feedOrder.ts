@@ -1,3 +1,5 @@
+import { rowsAfter } from '@/lib/core/lists/keyset'
+
 export type FeedTab = 'explore' | 'following'
 export type FeedSort = 'random' | 'newest' | 'activity'
 
@@ -22,4 +24,4 @@ export interface KeysetCursor {
 
 /** The filter for what follows that place, posts of the same moment included. */
 export const afterKeyset = ({ ts, id }: KeysetCursor) =>
-  `created_at.lt."${ts}",and(created_at.eq."${ts}",id.lt."${id}")`
+  rowsAfter([ts, id], 'created_at', 'id', 'lt')

@@ -1,14 +1,14 @@
 import type { QueryData } from '@supabase/supabase-js'
 import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { isMissingColumnError } from '@/lib/core/missingSchema'
 import { filterPattern } from '@/lib/core/searchPattern'
 import { supabase } from '@/lib/core/supabase'
 import type { MarketSearch } from '@/lib/market/browse'
 
-const PAGE_SIZE = 50
+const PAGES = keyset('close_at', 'id', 50, { ascending: true })
 const FEATURED_MAX = 5
 
 const ORDER = `
@@ -45,14 +45,13 @@ export function useOpenOrders(search: MarketSearch) {
     ...KEEPS_ITS_PLACE,
     queryKey,
     queryFn: async ({ pageParam, signal }) => {
-      let page = openOrders(search).order('close_at').order('id').limit(PAGE_SIZE)
-      if (term) page = page.ilike('title', filterPattern(term))
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'close_at', 'id', 'gt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      let rows = openOrders(search)
+      if (term) rows = rows.ilike('title', filterPattern(term))
+      const { data } = await PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'close_at', 'id'),
+    getNextPageParam: PAGES.next,
     select: ({ pages }) => pages.flat(),
   })
   return { query, queryKey }

@@ -6,7 +6,7 @@ import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { serverNow } from '@/lib/core/clock'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDefiniteRefusal } from '@/lib/core/refusals'
@@ -185,7 +185,7 @@ export const grandTotal = (
   joins: readonly { group_order_join_items: PricedItems | null }[],
 ): number => joins.reduce((sum, join) => sum + joinSubtotal(join.group_order_join_items), 0)
 
-const PAGE_SIZE = 30
+const PAGES = keyset('created_at', 'id', 30)
 
 const ownJoins = (uid: string) =>
   supabase
@@ -197,10 +197,7 @@ const ownJoins = (uid: string) =>
        group_order_join_items(qty, group_order_items(unit_price))`,
     )
     .eq('joiner_id', uid)
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
     .order('sort_order', { referencedTable: 'group_orders.group_order_images' })
-    .limit(PAGE_SIZE)
 
 export type JoinedOrder = QueryData<ReturnType<typeof ownJoins>>[number]
 
@@ -215,13 +212,12 @@ export function useMyJoins() {
     ...KEEPS_ITS_PLACE,
     queryKey: myJoinsKey(memberUid),
     queryFn: async ({ pageParam, signal }) => {
-      let page = ownJoins(memberUid!)
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = ownJoins(memberUid!)
+      const { data } = await PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    getNextPageParam: PAGES.next,
     select: withOrder,
     enabled: !!memberUid,
   })

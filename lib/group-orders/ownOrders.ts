@@ -1,12 +1,12 @@
 import type { QueryData } from '@supabase/supabase-js'
 import { useInfiniteQuery } from '@tanstack/react-query'
 
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
-const PAGE_SIZE = 20
+const PAGES = keyset('created_at', 'id', 20)
 const STATUSES = { active: ['open'], history: ['closed', 'cancelled'] }
 
 const ownOrders = (uid: string, statuses: string[]) =>
@@ -17,10 +17,7 @@ const ownOrders = (uid: string, statuses: string[]) =>
     )
     .eq('organizer_id', uid)
     .in('status', statuses)
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
     .order('sort_order', { referencedTable: 'group_order_images' })
-    .limit(PAGE_SIZE)
 
 export type OwnOrder = QueryData<ReturnType<typeof ownOrders>>[number]
 
@@ -32,13 +29,12 @@ export function useOwnOrders(when: keyof typeof STATUSES) {
     ...KEEPS_ITS_PLACE,
     queryKey,
     queryFn: async ({ pageParam, signal }) => {
-      let page = ownOrders(memberUid!, STATUSES[when])
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = ownOrders(memberUid!, STATUSES[when])
+      const { data } = await PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    getNextPageParam: PAGES.next,
     select: ({ pages }) => pages.flat(),
     enabled: !!memberUid,
   })

@@ -1,14 +1,14 @@
 import type { QueryData } from '@supabase/supabase-js'
 import { useInfiniteQuery } from '@tanstack/react-query'
 
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { filterPattern } from '@/lib/core/searchPattern'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import type { MarketSearch } from '@/lib/market/browse'
 
-const PAGE_SIZE = 20
+const OPEN_PAGES = keyset('ends_at', 'id', 20, { ascending: true })
 
 const OPEN =
   'id, title, current_price, start_price, bid_count, ends_at, scale, auction_images(storage_path, sort_order)' as const
@@ -26,11 +26,7 @@ function openAuctions({ term, cat, scale }: MarketSearch) {
   if (cat) query = query.eq('catalog_items.category', cat)
   if (scale) query = query.eq('scale', scale)
   if (term) query = query.ilike('title', filterPattern(term))
-  return query
-    .order('ends_at')
-    .order('id')
-    .order('sort_order', { referencedTable: 'auction_images' })
-    .limit(PAGE_SIZE)
+  return query.order('sort_order', { referencedTable: 'auction_images' })
 }
 export type OpenAuction = QueryData<ReturnType<typeof openAuctions>>[number]
 
@@ -41,18 +37,18 @@ export function useOpenAuctions(search: MarketSearch) {
     ...KEEPS_ITS_PLACE,
     queryKey,
     queryFn: async ({ pageParam, signal }) => {
-      let page = openAuctions(search)
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'ends_at', 'id', 'gt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = openAuctions(search)
+      const { data } = await OPEN_PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'ends_at', 'id'),
+    getNextPageParam: OPEN_PAGES.next,
     select: ({ pages }) => pages.flat(),
   })
   return { query, queryKey }
 }
 
+const OWN_PAGES = keyset('created_at', 'id', 20)
 const STATUSES = { active: ['open'], history: ['ended', 'cancelled'] }
 
 const ownAuctions = (uid: string, statuses: string[]) =>
@@ -63,10 +59,7 @@ const ownAuctions = (uid: string, statuses: string[]) =>
     )
     .eq('seller_id', uid)
     .in('status', statuses)
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
     .order('sort_order', { referencedTable: 'auction_images' })
-    .limit(PAGE_SIZE)
 export type OwnAuction = QueryData<ReturnType<typeof ownAuctions>>[number]
 
 export const OWN_AUCTIONS_KEY = ['my-auctions']
@@ -79,13 +72,12 @@ export function useOwnAuctions(when: keyof typeof STATUSES) {
     ...KEEPS_ITS_PLACE,
     queryKey,
     queryFn: async ({ pageParam, signal }) => {
-      let page = ownAuctions(memberUid!, STATUSES[when])
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = ownAuctions(memberUid!, STATUSES[when])
+      const { data } = await OWN_PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'id'),
+    getNextPageParam: OWN_PAGES.next,
     select: ({ pages }) => pages.flat(),
     enabled: !!memberUid,
   })

@@ -5,7 +5,7 @@ import { Alert } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
 import { rawErrorMessage } from '@/lib/core/errors'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDefiniteRefusal } from '@/lib/core/refusals'
@@ -16,18 +16,15 @@ import { noteOwnBid, refreshAuction, topBidsKey } from '@/lib/market/auctionWatc
 
 /** How many bids an auction's page shows. */
 export const TOP_BIDS = 50
-const PAGE_SIZE = 30
+const PAGES = keyset('amount', 'id', 30)
 
-const bidRows = (auctionId: string, size: number) =>
+const bidRows = (auctionId: string) =>
   supabase
     .from('auction_bids')
     .select(
       'id, auction_id, bidder_id, amount, created_at, profiles!auction_bids_bidder_id_fkey(username, display_name, avatar_url)',
     )
     .eq('auction_id', auctionId)
-    .order('amount', { ascending: false })
-    .order('id', { ascending: false })
-    .limit(size)
 export type AuctionBidRecord = QueryData<ReturnType<typeof bidRows>>[number]
 
 /** The highest bids of an auction. */
@@ -35,7 +32,10 @@ export const useTopBids = (auctionId: string) =>
   useQuery({
     queryKey: topBidsKey(auctionId),
     queryFn: async ({ signal }) => {
-      const { data } = await bidRows(auctionId, TOP_BIDS).abortSignal(signal).throwOnError()
+      const { data } = await PAGES.page(bidRows(auctionId), null)
+        .limit(TOP_BIDS)
+        .abortSignal(signal)
+        .throwOnError()
       return data
     },
   })
@@ -46,13 +46,12 @@ export const useAllBids = (auctionId: string) =>
     ...KEEPS_ITS_PLACE,
     queryKey: ['auction-bids-all', auctionId],
     queryFn: async ({ pageParam, signal }) => {
-      let page = bidRows(auctionId, PAGE_SIZE)
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'amount', 'id', 'lt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = bidRows(auctionId)
+      const { data } = await PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'amount', 'id'),
+    getNextPageParam: PAGES.next,
     select: ({ pages }) => pages.flat(),
   })
 
@@ -115,10 +114,7 @@ const ownBidRows = (uid: string) =>
       'id, auction_id, bidder_id, amount, created_at, auctions(id, title, status, current_price, leader_id, ends_at, auction_images(storage_path, sort_order))',
     )
     .eq('bidder_id', uid)
-    .order('amount', { ascending: false })
-    .order('id', { ascending: false })
     .order('sort_order', { referencedTable: 'auctions.auction_images' })
-    .limit(PAGE_SIZE)
 type OwnBidRow = QueryData<ReturnType<typeof ownBidRows>>[number]
 /** The member's highest bid in an auction. */
 export type OwnBid = OwnBidRow & { auctions: NonNullable<OwnBidRow['auctions']> }
@@ -142,13 +138,12 @@ export function useOwnBids() {
     ...KEEPS_ITS_PLACE,
     queryKey,
     queryFn: async ({ pageParam, signal }) => {
-      let page = ownBidRows(memberUid!)
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'amount', 'id', 'lt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = ownBidRows(memberUid!)
+      const { data } = await PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'amount', 'id'),
+    getNextPageParam: PAGES.next,
     select: ({ pages }) => highestBids(pages.flat()),
     enabled: !!memberUid,
   })

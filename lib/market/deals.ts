@@ -7,7 +7,7 @@ import { showFailure } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
@@ -183,7 +183,7 @@ export function useAbandonmentReport(dealId: string) {
   })
 }
 
-const PAGE_SIZE = 20
+const PAGES = keyset('updated_at', 'id', 20)
 
 /** The member's deals of one side, the last changed first. */
 export function useMyDeals(role: DealRole) {
@@ -194,17 +194,12 @@ export function useMyDeals(role: DealRole) {
     ...KEEPS_ITS_PLACE,
     queryKey,
     queryFn: async ({ pageParam, signal }) => {
-      let page = dealRows()
-        .eq(column, memberUid!)
-        .order('updated_at', { ascending: false })
-        .order('id', { ascending: false })
-        .limit(PAGE_SIZE)
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'updated_at', 'id', 'lt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = dealRows().eq(column, memberUid!)
+      const { data } = await PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data as DealRecord[]
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'updated_at', 'id'),
+    getNextPageParam: PAGES.next,
     select: ({ pages }) => pages.flat(),
     enabled: !!memberUid,
   })

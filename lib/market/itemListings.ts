@@ -1,7 +1,7 @@
 import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 
 import { firstImage } from '@/lib/core/images/imageAddresses'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { useReader } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -24,8 +24,8 @@ export interface ForSaleRow {
 
 const SHOWN = 20
 const PAGE_SIZE = 24
+const PAGES = keyset('price', 'id', PAGE_SIZE, { ascending: true })
 
-/** The cheapest first. */
 const memberRows = (versionIds: readonly string[]) =>
   supabase
     .from('listings')
@@ -35,8 +35,6 @@ const memberRows = (versionIds: readonly string[]) =>
     )
     .in('catalog_item_id', versionIds)
     .eq('status', 'active')
-    .order('price')
-    .order('id')
     .order('sort_order', { referencedTable: 'listing_images' })
     .limit(1, { referencedTable: 'listing_images' })
 type Row = Awaited<ReturnType<typeof memberRows>>['data']
@@ -69,7 +67,7 @@ export function useItemListings(catalogItemId: string, versionIds: readonly stri
       : publicMarketKeys.itemListings(catalogItemId),
     queryFn: async ({ signal }): Promise<{ rows: ForSaleRow[]; total?: number }> => {
       if (isMember) {
-        const { data } = await memberRows(versionIds)
+        const { data } = await PAGES.page(memberRows(versionIds), null)
           .limit(SHOWN)
           .abortSignal(signal)
           .throwOnError()
@@ -115,10 +113,10 @@ export function useAllItemListings(catalogItemId: string, versionIds: readonly s
         const page = await fetchPublicListings({ catalogItemId }, pageParam, PAGE_SIZE)
         return { rows: guestForSaleRows(page.items), next: page.next_cursor }
       }
-      let query = memberRows(versionIds)
-      if (pageParam) query = query.or(rowsAfter(pageParam as Cursor, 'price', 'id', 'gt'))
-      const { data } = await query.limit(PAGE_SIZE).abortSignal(signal).throwOnError()
-      return { rows: forSaleRows(data), next: nextCursor(data, PAGE_SIZE, 'price', 'id') }
+      const { data } = await PAGES.page(memberRows(versionIds), pageParam as Cursor | null)
+        .abortSignal(signal)
+        .throwOnError()
+      return { rows: forSaleRows(data), next: PAGES.next(data) }
     },
     initialPageParam: null as unknown,
     getNextPageParam: ({ next }) => next,

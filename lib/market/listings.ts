@@ -3,7 +3,7 @@ import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 
 import { cutText } from '@/lib/core/cutText'
 import { i18n } from '@/lib/core/i18n'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { ntd } from '@/lib/core/money'
 import { countyLabel, tradeOptionLabel } from '@/lib/core/optionLabels'
@@ -77,7 +77,7 @@ export const listingName = ({ catalog_items, custom_name }: Named): string | nul
 const SIBLING =
   'id, price, status, created_at, custom_name, catalog_items(name), listing_images(storage_path, sort_order)' as const
 const SIBLINGS_SHOWN = 20
-const SIBLINGS_PAGE_SIZE = 24
+const SIBLING_PAGES = keyset('created_at', 'id', 24, { ascending: true })
 const SHOWN_STATUSES = ['active', 'reserved', 'sold']
 
 const siblings = (groupId: string, listingId: string) =>
@@ -87,8 +87,6 @@ const siblings = (groupId: string, listingId: string) =>
     .eq('group_id', groupId)
     .neq('id', listingId)
     .in('status', SHOWN_STATUSES)
-    .order('created_at')
-    .order('id')
     .order('sort_order', { referencedTable: 'listing_images' })
     .limit(1, { referencedTable: 'listing_images' })
 /** Another listing of the same batch. */
@@ -101,7 +99,7 @@ export function useBatchSiblings(groupId: string | null, listingId: string) {
   const strip = useQuery({
     queryKey: ['listing-group-siblings', groupId, listingId],
     queryFn: async ({ signal }) => {
-      const { data } = await siblings(groupId!, listingId)
+      const { data } = await SIBLING_PAGES.page(siblings(groupId!, listingId), null)
         .limit(SIBLINGS_SHOWN)
         .abortSignal(signal)
         .throwOnError()
@@ -137,14 +135,13 @@ export const useAllSiblings = (groupId: string, listingId: string) =>
   useInfiniteQuery({
     queryKey: ['listing-group-siblings-all', groupId, listingId],
     queryFn: async ({ pageParam, signal }) => {
-      let query = siblings(groupId, listingId)
-      if (pageParam) query = query.or(rowsAfter(pageParam, 'created_at', 'id', 'gt'))
-      const { data } = await query.limit(SIBLINGS_PAGE_SIZE).abortSignal(signal).throwOnError()
-      return { rows: data, next: nextCursor(data, SIBLINGS_PAGE_SIZE, 'created_at', 'id') }
+      const rows = siblings(groupId, listingId)
+      const { data } = await SIBLING_PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
+      return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: ({ next }) => next,
-    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    getNextPageParam: SIBLING_PAGES.next,
+    select: ({ pages }) => pages.flat(),
     ...KEEPS_ITS_PLACE,
   })
 

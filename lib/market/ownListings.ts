@@ -5,7 +5,7 @@ import { confirmAction, showAlertActions, showFailure } from '@/lib/core/alerts'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
@@ -30,22 +30,18 @@ export const nextStatuses = (status: string): SellerStatus[] =>
 
 const OWN =
   'id, price, status, moderated_at, custom_name, group_id, created_at, catalog_items(name), listing_images(storage_path, sort_order)' as const
-const PAGE_SIZE = 30
+const PAGES = keyset('created_at', 'id', 30)
 
 async function fetchOwnListings(uid: string, cursor: Cursor | null, signal: AbortSignal) {
-  let query = supabase.from('listings').select(OWN).eq('seller_id', uid)
-  if (cursor) query = query.or(rowsAfter(cursor, 'created_at', 'id', 'lt'))
-  const { data } = await query
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
+  const rows = supabase.from('listings').select(OWN).eq('seller_id', uid)
+  const { data } = await PAGES.page(rows, cursor)
     .order('sort_order', { referencedTable: 'listing_images' })
-    .limit(PAGE_SIZE)
     .limit(1, { referencedTable: 'listing_images' })
     .abortSignal(signal)
     .throwOnError()
-  return { rows: data, next: nextCursor(data, PAGE_SIZE, 'created_at', 'id') }
+  return data
 }
-export type OwnListing = Awaited<ReturnType<typeof fetchOwnListings>>['rows'][number]
+export type OwnListing = Awaited<ReturnType<typeof fetchOwnListings>>[number]
 
 /** The member's own listings, the latest first. */
 export function useOwnListings() {
@@ -54,8 +50,8 @@ export function useOwnListings() {
     queryKey: myListingsKey(memberUid),
     queryFn: ({ pageParam, signal }) => fetchOwnListings(memberUid!, pageParam, signal),
     initialPageParam: null as Cursor | null,
-    getNextPageParam: ({ next }) => next,
-    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    getNextPageParam: PAGES.next,
+    select: ({ pages }) => pages.flat(),
     enabled: !!memberUid,
     ...KEEPS_ITS_PLACE,
   })

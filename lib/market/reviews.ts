@@ -4,7 +4,7 @@ import type { QueryData } from '@supabase/supabase-js'
 
 import { showFailure } from '@/lib/core/alerts'
 import type { TablesInsert } from '@/lib/core/database.types'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
@@ -13,7 +13,7 @@ import { useShownValue } from '@/lib/core/shownValue'
 import { supabase } from '@/lib/core/supabase'
 
 export const REVIEW_BODY_MAX = 1000
-const PAGE_SIZE = 20
+const PAGES = keyset('created_at', 'id', 20)
 
 const RECEIVED =
   'id, deal_id, reviewer_id, reviewee_id, rating, body, item_label, reviewee_role, created_at, reviewer:profiles!reviews_reviewer_id_fkey(id, username, display_name, avatar_url)' as const
@@ -22,15 +22,9 @@ const received = () => supabase.from('reviews').select(RECEIVED)
 export type ReviewRecord = QueryData<ReturnType<typeof received>>[number]
 
 async function fetchReviews(memberId: string, cursor: Cursor | null, signal: AbortSignal) {
-  let query = received().eq('reviewee_id', memberId)
-  if (cursor) query = query.or(rowsAfter(cursor, 'created_at', 'id', 'lt'))
-  const { data } = await query
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
-    .limit(PAGE_SIZE)
-    .abortSignal(signal)
-    .throwOnError()
-  return { rows: data, next: nextCursor(data, PAGE_SIZE, 'created_at', 'id') }
+  const rows = received().eq('reviewee_id', memberId)
+  const { data } = await PAGES.page(rows, cursor).abortSignal(signal).throwOnError()
+  return data
 }
 
 /** The reviews that a member received, the latest first. */
@@ -39,8 +33,8 @@ export const useReviews = (memberId: string) =>
     queryKey: ['reviews-list', memberId],
     queryFn: ({ pageParam, signal }) => fetchReviews(memberId, pageParam, signal),
     initialPageParam: null as Cursor | null,
-    getNextPageParam: ({ next }) => next,
-    select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    getNextPageParam: PAGES.next,
+    select: ({ pages }) => pages.flat(),
     ...KEEPS_ITS_PLACE,
   })
 

@@ -6,7 +6,7 @@ import { isBlocked, openDm, sendCard } from '@/lib/chat/directMessages'
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
@@ -36,7 +36,7 @@ export function refreshWanted(id: string) {
 
 // The board --------------------------------------------------------------------------------------
 
-const BOARD_PAGE_SIZE = 50
+const BOARD_PAGES = keyset('created_at', 'id', 50)
 
 const BOARD = `
   id, requester_id, catalog_item_id, title, budget, trade_methods, meetup_area, status, created_at,
@@ -54,9 +54,6 @@ function openPosts(term: string, cat: string | null) {
   if (cat) query = query.eq('catalog_items.category', cat)
   if (term) query = query.ilike('title', filterPattern(term))
   return query
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
-    .limit(BOARD_PAGE_SIZE)
 }
 export type BoardPost = QueryData<ReturnType<typeof openPosts>>[number]
 
@@ -67,13 +64,12 @@ export function useWantedBoard(term: string, cat: string | null) {
     ...KEEPS_ITS_PLACE,
     queryKey,
     queryFn: async ({ pageParam, signal }) => {
-      let page = openPosts(term, cat)
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = openPosts(term, cat)
+      const { data } = await BOARD_PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, BOARD_PAGE_SIZE, 'created_at', 'id'),
+    getNextPageParam: BOARD_PAGES.next,
     select: ({ pages }) => pages.flat(),
   })
   return { query, queryKey }
@@ -125,7 +121,7 @@ export function useWantedAnswer(post: WantedPostRecord) {
 
 // The member's own -------------------------------------------------------------------------------
 
-const OWN_PAGE_SIZE = 30
+const OWN_PAGES = keyset('created_at', 'id', 30)
 
 const ownPosts = (uid: string) =>
   supabase
@@ -134,9 +130,6 @@ const ownPosts = (uid: string) =>
       'id, title, budget, status, moderated_at, trade_methods, meetup_area, image_path, created_at, catalog_items(id, name, brand)',
     )
     .eq('requester_id', uid)
-    .order('created_at', { ascending: false })
-    .order('id', { ascending: false })
-    .limit(OWN_PAGE_SIZE)
 export type OwnWanted = QueryData<ReturnType<typeof ownPosts>>[number]
 
 /** What the member looks for or once did, the latest first. */
@@ -147,13 +140,12 @@ export function useOwnWanted() {
     ...KEEPS_ITS_PLACE,
     queryKey,
     queryFn: async ({ pageParam, signal }) => {
-      let page = ownPosts(memberUid!)
-      if (pageParam) page = page.or(rowsAfter(pageParam, 'created_at', 'id', 'lt'))
-      const { data } = await page.abortSignal(signal).throwOnError()
+      const rows = ownPosts(memberUid!)
+      const { data } = await OWN_PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()
       return data
     },
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, OWN_PAGE_SIZE, 'created_at', 'id'),
+    getNextPageParam: OWN_PAGES.next,
     select: ({ pages }) => pages.flat(),
     enabled: !!memberUid,
   })

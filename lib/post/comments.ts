@@ -10,7 +10,7 @@ import {
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 import {
   fetchPublicWebComments,
@@ -23,7 +23,7 @@ import { supabase } from '@/lib/core/supabase'
 import { ownMarkSetter } from '@/lib/post/ownMarks'
 import { patchCachedPost } from '@/lib/post/postCache'
 
-const PAGE_SIZE = 20
+const PAGES = keyset('created_at', 'id', 20, { ascending: true })
 
 /** What the thread reads of a comment. */
 export const COMMENT_SELECT = `
@@ -50,18 +50,12 @@ async function fetchComments(
   cursor: Cursor | null,
   signal: AbortSignal,
 ): Promise<CommentPage> {
-  let query = commentRows().eq('post_id', postId).eq('status', 'active')
-  if (cursor) query = query.or(rowsAfter(cursor, 'created_at', 'id', 'gt'))
-  const { data } = await query
-    .order('created_at')
-    .order('id')
-    .limit(PAGE_SIZE)
-    .abortSignal(signal)
-    .throwOnError()
+  const rows = commentRows().eq('post_id', postId).eq('status', 'active')
+  const { data } = await PAGES.page(rows, cursor).abortSignal(signal).throwOnError()
   const liked = await likedAmong(data, uid, signal)
   return {
     items: data.map((comment) => ({ ...comment, liked_by_me: liked.has(comment.id) })),
-    next_cursor: nextCursor(data, PAGE_SIZE, 'created_at', 'id'),
+    next_cursor: PAGES.next(data),
   }
 }
 

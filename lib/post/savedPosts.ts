@@ -1,18 +1,18 @@
 import { useInfiniteQuery } from '@tanstack/react-query'
 
 import type { CropFractions } from '@/lib/core/images/crop'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { supabase } from '@/lib/core/supabase'
 import { postLists } from '@/lib/post/postCache'
 import type { PostCover } from '@/lib/post/postRecords'
 
-const PAGE_SIZE = 30
+const PAGES = keyset('created_at', 'post_id', 30)
 
 type SavedPost = PostCover & { id: string }
 
 async function fetchSavedPosts(uid: string, cursor: Cursor | null, signal: AbortSignal) {
-  let rows = supabase
+  const rows = supabase
     .from('saved_posts')
     .select(
       `post_id, created_at,
@@ -20,20 +20,16 @@ async function fetchSavedPosts(uid: string, cursor: Cursor | null, signal: Abort
     )
     .eq('user_id', uid)
     .eq('posts.status', 'active')
-  if (cursor) rows = rows.or(rowsAfter(cursor, 'created_at', 'post_id', 'lt'))
-  const { data } = await rows
-    .order('created_at', { ascending: false })
-    .order('post_id', { ascending: false })
+  const { data } = await PAGES.page(rows, cursor)
     .order('sort_order', { referencedTable: 'posts.post_images' })
     .limit(1, { referencedTable: 'posts.post_images' })
-    .limit(PAGE_SIZE)
     .abortSignal(signal)
     .throwOnError()
   return {
     posts: data.map(({ posts: { id, is_nsfw, post_images } }) =>
       postCover(id, is_nsfw, post_images),
     ),
-    next: nextCursor(data, PAGE_SIZE, 'created_at', 'post_id'),
+    next: PAGES.next(data),
   }
 }
 

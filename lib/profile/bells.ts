@@ -2,7 +2,7 @@ import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 
 import { showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -59,19 +59,15 @@ export function useBell(userId: string) {
 
 // The members whose bell is on --------------------------------------------------------------------
 
-const PAGE_SIZE = 20
+const PAGES = keyset('created_at', 'target_id', 20)
 
 /** `target_id` is text, since it may name a category: the members come by a read of their own. */
 async function fetchBellPage(uid: string, cursor: Cursor | null) {
-  let page = supabase
+  const rows = supabase
     .from('subscriptions')
     .select('target_id, created_at')
     .match({ subscriber_id: uid, target_type: 'profile' })
-    .order('created_at', { ascending: false })
-    .order('target_id', { ascending: false })
-    .limit(PAGE_SIZE)
-  if (cursor) page = page.or(rowsAfter(cursor, 'created_at', 'target_id', 'lt'))
-  const { data: bells } = await page.throwOnError()
+  const { data: bells } = await PAGES.page(rows, cursor).throwOnError()
   const ids = bells.map(({ target_id }) => target_id)
   const { data: members } = ids.length
     ? await supabase
@@ -82,7 +78,7 @@ async function fetchBellPage(uid: string, cursor: Cursor | null) {
     : { data: [] as MemberRow[] }
   return {
     members: ids.flatMap((id) => members.find((member) => member.id === id) ?? []),
-    nextCursor: nextCursor(bells, PAGE_SIZE, 'created_at', 'target_id'),
+    nextCursor: PAGES.next(bells),
   }
 }
 

@@ -3,7 +3,7 @@ import { Alert } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
@@ -66,20 +66,16 @@ export function useBlocking() {
   })
 }
 
-const PAGE_SIZE = 50
+const PAGES = keyset('created_at', 'blocked_id', 50)
 
 async function fetchBlocks(uid: string, cursor: Cursor | null, signal: AbortSignal) {
-  let page = supabase
+  const rows = supabase
     .from('blocked_users')
     .select(
       'blocked_id, created_at, profiles!blocked_users_blocked_id_fkey(username, display_name, avatar_url)',
     )
     .eq('blocker_id', uid)
-    .order('created_at', { ascending: false })
-    .order('blocked_id', { ascending: false })
-    .limit(PAGE_SIZE)
-  if (cursor) page = page.or(rowsAfter(cursor, 'created_at', 'blocked_id', 'lt'))
-  const { data } = await page.abortSignal(signal).throwOnError()
+  const { data } = await PAGES.page(rows, cursor).abortSignal(signal).throwOnError()
   return data
 }
 
@@ -90,7 +86,7 @@ export function useBlockList() {
     queryKey: ['block-list', memberUid],
     queryFn: ({ pageParam, signal }) => fetchBlocks(memberUid!, pageParam, signal),
     initialPageParam: null as Cursor | null,
-    getNextPageParam: (page) => nextCursor(page, PAGE_SIZE, 'created_at', 'blocked_id'),
+    getNextPageParam: PAGES.next,
     select: ({ pages }) => pages.flat(),
     enabled: !!memberUid,
   })

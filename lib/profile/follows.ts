@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { showFailure } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { i18n } from '@/lib/core/i18n'
-import { nextCursor, rowsAfter, type Cursor } from '@/lib/core/lists/keyset'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -124,8 +124,6 @@ export function useFollow(userId: string) {
 
 export type FollowsMode = 'followers' | 'following'
 
-const FOLLOWS_PAGE = 30
-
 const followers = (userId: string) =>
   supabase
     .from('follows')
@@ -141,18 +139,19 @@ const followed = (userId: string) =>
     )
     .eq('follower_id', userId)
 
+const FOLLOWS_PAGES = {
+  followers: keyset('created_at', 'follower_id', 30),
+  following: keyset('created_at', 'followee_id', 30),
+}
+
 async function fetchFollows(userId: string, mode: FollowsMode, cursor: Cursor | null) {
-  const column = mode === 'followers' ? 'follower_id' : 'followee_id'
-  let page = (mode === 'followers' ? followers(userId) : followed(userId))
-    .order('created_at', { ascending: false })
-    .order(column, { ascending: false })
-    .limit(FOLLOWS_PAGE)
-  if (cursor) page = page.or(rowsAfter(cursor, 'created_at', column, 'lt'))
-  const { data } = await page.throwOnError()
+  const { page, next } = FOLLOWS_PAGES[mode]
+  const rows = mode === 'followers' ? followers(userId) : followed(userId)
+  const { data } = await page(rows, cursor).throwOnError()
   return {
     // The types don't know that an account may be gone.
     rows: data.flatMap(({ profiles }) => (profiles as typeof profiles | null) ?? []),
-    nextCursor: nextCursor(data, FOLLOWS_PAGE, 'created_at', column),
+    nextCursor: next(data),
   }
 }
 

@@ -4,10 +4,7 @@ export type Cursor = readonly [value: string | number, tie: string | number]
 const quoted = (value: string | number) =>
   typeof value === 'number' ? value : `"${value.replace(/["\\]/g, '\\$&')}"`
 
-/**
- * The filter for the rows that follow a place, those of the same value included:
- * `query.or(rowsAfter(cursor, 'created_at', 'id', 'lt'))` for a list with the newest first.
- */
+/** The filter for the rows that follow a place, those of the same value included. */
 export function rowsAfter(
   [value, tie]: Cursor,
   column: string,
@@ -18,16 +15,38 @@ export function rowsAfter(
   return `${column}.${direction}.${place},and(${column}.eq.${place},${tieColumn}.${direction}.${last})`
 }
 
+/** What a page needs of a query of the backend. */
+interface Rows {
+  or(filter: string): this
+  order(column: string, options: { ascending: boolean }): this
+  limit(count: number): this
+}
+
 /**
- * Where the next page begins; null after a short page, which is the last. It takes the rows as they
- * came: times unchanged, since a `Date` would drop their microseconds, and none left out yet.
+ * A list that is read page by page: in the falling order of a column, or the rising one, with another
+ * column to break ties.
  */
-export function nextCursor<Key extends string, Tie extends string>(
-  rows: readonly (Record<Key, string | number> & Record<Tie, string | number>)[],
-  size: number,
+export const keyset = <Key extends string, Tie extends string>(
   column: Key,
   tieColumn: Tie,
-): Cursor | null {
-  const last = rows.at(-1)
-  return last && rows.length >= size ? [last[column], last[tieColumn]] : null
-}
+  size: number,
+  { ascending = false } = {},
+) => ({
+  /** The page that follows a place, or the first. */
+  page<Query extends Rows>(rows: Query, after: Cursor | null): Query {
+    const rest = after
+      ? rows.or(rowsAfter(after, column, tieColumn, ascending ? 'gt' : 'lt'))
+      : rows
+    return rest.order(column, { ascending }).order(tieColumn, { ascending }).limit(size)
+  },
+  /**
+   * Where the next page begins; null after a short page, which is the last. It takes the rows as they
+   * came: times unchanged, since a `Date` would drop their microseconds, and none left out yet.
+   */
+  next(
+    rows: readonly (Record<Key, string | number> & Record<Tie, string | number>)[],
+  ): Cursor | null {
+    const last = rows.at(-1)
+    return last && rows.length >= size ? [last[column], last[tieColumn]] : null
+  },
+})
