@@ -35,10 +35,7 @@ export function CabinetLabWebView({
       }),
     [page, listener],
   )
-  useImperativeHandle(ref, () => ({
-    openQuality: () => page.openQuality(),
-    sendSync: (text) => page.sendSync(text),
-  }))
+  useImperativeHandle(ref, () => page, [page])
 
   return (
     <WebView

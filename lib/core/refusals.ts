@@ -1,10 +1,9 @@
+import { codeOf } from '@/lib/core/errors'
+
 /** Postgres: not allowed, a constraint broken, a wrong argument, no such function, a rule's own words. */
 const REFUSED = new Set(['42501', '23502', '23503', '23505', '23514', '22023', '42883', 'P0001'])
 const TOKEN_REJECTED = new Set(['PGRST301', 'PGRST302', 'PGRST303'])
 const NO_SUCH_PROCEDURE = 'PGRST202'
-
-const codeOf = (error: unknown): unknown =>
-  typeof error === 'object' && error !== null && 'code' in error ? error.code : undefined
 
 /**
  * Whether a failed write has certainly stored nothing. Every other failure may hide a success whose

@@ -12,3 +12,14 @@ export type Fields = Readonly<Record<string, unknown>>
 export function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
+
+/** The record that a JSON text holds; null for any other text, and for one above the limit. */
+export function parseRecord(text: string, limit = Infinity): Fields | null {
+  if (text.length > limit) return null
+  try {
+    const value: unknown = JSON.parse(text)
+    return isRecord(value) ? value : null
+  } catch {
+    return null
+  }
+}

@@ -1,10 +1,4 @@
-export function parseUrl(address: string): URL | null {
-  try {
-    return new URL(address)
-  } catch {
-    return null
-  }
-}
+import { parseUrl } from '@/lib/core/parseUrl'
 
 /** Whether nobody on the way can read or change what is sent there. */
 export const isPrivate = ({ protocol, hostname }: URL) =>

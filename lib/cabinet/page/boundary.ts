@@ -1,4 +1,4 @@
-import { isRecord } from '@/lib/cabinet/model/ownKeys'
+import { parseRecord } from '@/lib/cabinet/model/ownKeys'
 import { isSameDocument } from '@/lib/cabinet/page/addresses'
 import {
   CABINET_SYNC_CHANNEL,
@@ -66,13 +66,8 @@ export class CabinetLabNativeBoundary {
   /** Passes a message of the app; the first greeting after a load sets its nonce. */
   prepareSend(text: string): boolean {
     if (this.state !== 'loaded' || this.disposed) return false
-    let message: unknown
-    try {
-      message = JSON.parse(text)
-    } catch {
-      return false
-    }
-    if (!isRecord(message)) return false
+    const message = parseRecord(text)
+    if (!message) return false
     const { channel, v, nonce, type } = message
     if (channel !== CABINET_SYNC_CHANNEL || v !== 1 || !isIdentifier(nonce)) return false
     if (type === 'hello') {

@@ -1,6 +1,6 @@
 import { isNum } from '@/lib/cabinet/model/numbers'
-import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
-import { parseUrl } from '@/lib/cabinet/page/addresses'
+import { isRecord, parseRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
+import { parseUrl } from '@/lib/core/parseUrl'
 
 /** The page's two ways to be used: furnishing, or looking at it without anything around it. */
 export type LabMode = 'edit' | 'photo'
@@ -13,16 +13,6 @@ export type LabMessage =
 
 export const LAB_MESSAGE_MAX_CHARS = 20_000
 const MODE_MAX_CHARS = 256
-
-function parseRecord(text: string, limit: number): Fields | null {
-  if (text.length > limit) return null
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : null
-  } catch {
-    return null
-  }
-}
 
 /** The mode that a page of the given origin reports under the token of this load. */
 export function parseNativeLabModeMessage(

@@ -1,4 +1,5 @@
-import { createInjection, isSameDocument, parseUrl, scriptText } from '@/lib/cabinet/page/addresses'
+import { createInjection, isSameDocument, scriptText } from '@/lib/cabinet/page/addresses'
+import { parseUrl } from '@/lib/core/parseUrl'
 import { CabinetLabNativeBoundary, type CabinetSyncSource } from '@/lib/cabinet/page/boundary'
 import {
   parseLabMessage,

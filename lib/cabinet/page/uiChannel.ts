@@ -1,4 +1,4 @@
-import { isRecord, own } from '@/lib/cabinet/model/ownKeys'
+import { own, parseRecord } from '@/lib/cabinet/model/ownKeys'
 
 /** How the page draws, and whether its panel for that is open. */
 export interface QualityState {
@@ -53,13 +53,8 @@ export function parseCabinetUiMessage(
 ): (CabinetUiMessage & { nonce: string }) | null {
   if (typeof text !== 'string' || text.length > UI_MESSAGE_MAX_CHARS) return null
   if (!/^[ -~]+$/.test(text)) return null
-  let message: unknown
-  try {
-    message = JSON.parse(text)
-  } catch {
-    return null
-  }
-  if (!isRecord(message) || JSON.stringify(message) !== text) return null
+  const message = parseRecord(text)
+  if (!message || JSON.stringify(message) !== text) return null
   const { channel, v, nonce, type, ...fields } = message
   if (channel !== CHANNEL || v !== 1 || typeof nonce !== 'string' || !NONCE.test(nonce)) return null
   if ((expected !== undefined && nonce !== expected) || !own(FIELDS, type)) return null

@@ -1,4 +1,4 @@
-import { createEmptyB1, parseB1, stringifyB1 } from '@/lib/cabinet/format/b1'
+import { createEmptyB1 } from '@/lib/cabinet/format/b1'
 import type { B1Payload } from '@/lib/cabinet/format/payload'
 import type { Fields } from '@/lib/cabinet/model/ownKeys'
 import {
@@ -10,7 +10,7 @@ import {
   type CabinetHead,
 } from '@/lib/cabinet/sync/cloudAnswers'
 import { copyOf, roomOnView, type SyncedRoom } from '@/lib/cabinet/sync/syncedRoom'
-import type { CabinetWorkspace } from '@/lib/cabinet/sync/workspace'
+import { roomOfWrite, writeOfRoom, type CabinetWorkspace } from '@/lib/cabinet/sync/workspace'
 
 /** Edits are written when they pause, but not much later than they began. */
 const QUIET = 5_000
@@ -216,7 +216,7 @@ export class CloudSync {
     }
     await room.change((workspace) =>
       workspace.pending === pending
-        ? { ...workspace, base: { ...head, payload: parseB1(pending.payloadJson) }, pending: null }
+        ? { ...workspace, base: { ...head, payload: roomOfWrite(pending) }, pending: null }
         : workspace,
     )
     this.failures = 0
@@ -231,12 +231,11 @@ export class CloudSync {
       if (!base || !payload || conflict) return workspace
       return {
         ...workspace,
-        pending: {
+        pending: writeOfRoom(payload, {
           expectedRevision: base.revision,
           writeId: room.deps.newWriteId(),
-          payloadJson: stringifyB1(payload),
           intent: clearQueued ? 'clear' : 'save',
-        },
+        }),
         clearQueued: false,
         draft: clearQueued ? draft : null,
         lastWriteAt: room.now(),

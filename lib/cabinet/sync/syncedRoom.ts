@@ -1,4 +1,4 @@
-import { createEmptyB1, parseB1 } from '@/lib/cabinet/format/b1'
+import { createEmptyB1 } from '@/lib/cabinet/format/b1'
 import type { B1Payload } from '@/lib/cabinet/format/payload'
 import type { Fields } from '@/lib/cabinet/model/ownKeys'
 import type { ApplyResult } from '@/lib/cabinet/page/syncMessages'
@@ -10,6 +10,7 @@ import {
 import {
   EMPTY_WORKSPACE,
   readWorkspace,
+  roomOfWrite,
   type CabinetDraft,
   type CabinetPendingWrite,
   type CabinetWorkspace,
@@ -38,7 +39,7 @@ export function roomOnView(workspace: CabinetWorkspace): B1Payload | undefined {
   const { draft, clearQueued, pending, base } = workspace
   if (draft) return draft.payload
   if (clearQueued) return createEmptyB1(2)
-  return pending ? parseB1(pending.payloadJson) : base?.payload
+  return pending ? roomOfWrite(pending) : base?.payload
 }
 
 /** The copy to keep when a room gives way: an empty room is none, and replaces none. */

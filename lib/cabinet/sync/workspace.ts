@@ -12,6 +12,24 @@ export interface CabinetPendingWrite {
   intent: 'save' | 'clear'
 }
 
+const writtenRooms = new WeakMap<CabinetPendingWrite, B1Payload>()
+
+export function writeOfRoom(
+  room: B1Payload,
+  about: Omit<CabinetPendingWrite, 'payloadJson'>,
+): CabinetPendingWrite {
+  const write = { ...about, payloadJson: stringifyB1(room) }
+  writtenRooms.set(write, room)
+  return write
+}
+
+/** The room that a write carries. Checking a room takes its time, and a write never changes. */
+export function roomOfWrite(write: CabinetPendingWrite): B1Payload {
+  const room = writtenRooms.get(write) ?? parseB1(write.payloadJson)
+  writtenRooms.set(write, room)
+  return room
+}
+
 /** Edits that are not yet a write. */
 export interface CabinetDraft {
   payload: B1Payload
@@ -77,7 +95,7 @@ export function readWorkspace(raw: string | null): CabinetWorkspace {
     if (!isRevision(expectedRevision) || !writeId || !['save', 'clear'].includes(intent)) {
       throw new Error('Invalid local cabinet write')
     }
-    parseB1(pending.payloadJson)
+    roomOfWrite(pending)
   }
   for (const payload of [base?.payload, draft?.payload, conflict?.payload, recovered]) {
     if (payload !== undefined) stringifyB1(payload)

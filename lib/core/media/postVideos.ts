@@ -1,5 +1,6 @@
 import { settings } from '@/lib/core/settings'
 import { parseInstagramReel, reelUrl } from '@/lib/core/media/instagramReels'
+import { parseUrl } from '@/lib/core/parseUrl'
 
 /** Without a leading `www.`; the host of short links has a form of its own. */
 const YOUTUBE_HOSTS = new Set([
@@ -53,14 +54,6 @@ export function parseYoutube(text: string | null | undefined): YoutubeVideo | nu
 
 const video = (id: string | null | undefined): YoutubeVideo | null =>
   id && YOUTUBE_ID.test(id) ? { id, isShort: false } : null
-
-function parseUrl(text: string): URL | null {
-  try {
-    return new URL(text)
-  } catch {
-    return null
-  }
-}
 
 export const parseYoutubeId = (text: string | null | undefined): string | null =>
   parseYoutube(text)?.id ?? null
