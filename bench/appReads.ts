@@ -22,16 +22,19 @@ export type Read = (sample: Sample, n: number) => PromiseLike<unknown>
 
 const RARE_WORDS = 'gold edition'
 
+function standIn(name: string, exports: object) {
+  const file = require.resolve(name)
+  require.cache[file] = Object.assign(new Module(file), { loaded: true, exports })
+}
+
 /**
  * The reads of the app by name, sent by its own modules. They import the client of the phone, for
  * which this one steps in.
  */
 export async function loadAppReads(client: Client): Promise<Record<string, Read>> {
-  const file = require.resolve('@/lib/core/supabase')
-  require.cache[file] = Object.assign(new Module(file), {
-    loaded: true,
-    exports: { supabase: client },
-  })
+  standIn('@/lib/core/supabase', { supabase: client })
+  // Modules that read may also show alerts.
+  standIn('react-native', {})
 
   const feed = await import('@/lib/feed/feedPaging')
   const { fetchNewsPosts } = await import('@/lib/feed/newsFeed')

@@ -22,17 +22,25 @@ interface Screen {
 const button = (name: string | RegExp) => (page: Page) =>
   page.getByRole('button', { name, exact: true }).first()
 const tab = (name: string) => (page: Page) => page.getByRole('tab', { name, exact: true })
+const text = (words: string | RegExp) => (page: Page) =>
+  page.getByText(words).filter({ visible: true }).first()
 
 /** One line for each: a new screen takes its place here. */
 const SCREENS: Record<string, Screen> = {
   'Home, latest': { tap: tab('Latest'), content: button(LIKE) },
   'Home, following': { tap: tab('Following'), content: button(LIKE) },
   Search: { tap: tab('Search'), content: button('Post') },
+  'Search, catalog': { from: '/discover', tap: tab('Catalog'), content: text('ISV Halberd') },
+  Contests: { from: '/discover', tap: tab('Contests'), content: text('More active contests') },
+  Marketplace: { from: '/market', tap: button(/Browse Marketplace/), content: text(/NT\$/) },
+  Collection: { tap: tab('Collection'), content: text('Total items') },
+  'Own profile': { tap: tab('Me'), content: text('Followers') },
   Messages: {
     tap: button(/^Messages/),
     content: (page) => page.getByText('はる', { exact: true }),
   },
   'A post': { tap: button('Comment'), content: (page) => page.getByLabel(/^Add a comment/) },
+  Notifications: { tap: button(/^Notifications/), content: text(/commented/) },
 }
 
 /** Times from tap to content, and how many requests had to wait for the one before. */
@@ -70,7 +78,7 @@ async function putOnTheLine(page: Page): Promise<readonly Span[]> {
   await page.route(`${process.env.BACKEND_URL}/**`, async (route) => {
     starts.set(route.request(), Date.now())
     await new Promise((passed) => setTimeout(passed, LINE_MS))
-    await route.continue().catch(() => {})
+    await route.fallback().catch(() => {})
   })
   page.on('requestfinished', (request) => {
     const start = starts.get(request)
