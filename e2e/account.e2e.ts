@@ -1,11 +1,9 @@
-import { createClient } from '@supabase/supabase-js'
 import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
 import type { Page } from 'playwright-core'
 
 import { ANNOUNCEMENT, closeBrowser } from '@/e2e/app'
-import { openAppAs, operator, signIn } from '@/e2e/members'
+import { emailOf, enter, openAppAs, operator, PASSWORD, signIn } from '@/e2e/members'
 import { TOS_VERSION } from '@/lib/core/constants'
-import { settings } from '@/lib/core/settings'
 
 jest.setTimeout(120_000)
 afterAll(closeBrowser)
@@ -34,23 +32,6 @@ test('an announcement is read once, and stays among the notifications', async ()
   await shows(page, /^\/announcement\//)
   await page.getByText('天黑以後的模型們都到齊了', { exact: false }).waitFor()
 })
-
-const PASSWORD = 'Only for these tests'
-const emailOf = (name: string) => `${name}@tandrelix.example`
-
-/** A sign-in of its own, as on another phone. */
-async function enter(name: string) {
-  const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
-    auth: { persistSession: false, autoRefreshToken: false },
-  })
-  const { data, error } = await client.auth.signInWithPassword({
-    email: emailOf(name),
-    password: PASSWORD,
-    options: { captchaToken: 'preview-captcha-test' },
-  })
-  if (error) throw error
-  return { client, session: data.session }
-}
 
 /** A member of one test alone. */
 async function addMember(name: string) {

@@ -1,4 +1,10 @@
-import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
+import {
+  chromium,
+  type Browser,
+  type BrowserContext,
+  type Locator,
+  type Page,
+} from 'playwright-core'
 
 import { findBrowser } from '../dev/browser.mjs'
 
@@ -43,6 +49,14 @@ export async function openApp(
 export async function closeBrowser() {
   await (await browser)?.close()
   browser = undefined
+}
+
+/** Taps what leads to another screen. Right after one has opened, the app takes a tap for a slip. */
+export async function follow(link: Locator, next: Locator) {
+  while (!(await next.isVisible())) {
+    await link.click({ timeout: 2000 }).catch(() => {})
+    await next.waitFor({ timeout: 2000 }).catch(() => {})
+  }
 }
 
 /** The code of the newest mail to an address. */

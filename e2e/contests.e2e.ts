@@ -1,18 +1,8 @@
-import type { Locator } from 'playwright-core'
-
-import { closeBrowser, openApp } from '@/e2e/app'
+import { closeBrowser, follow, openApp } from '@/e2e/app'
 import { openAppAs, operator, signIn } from '@/e2e/members'
 
 jest.setTimeout(120_000)
 afterAll(closeBrowser)
-
-/** Taps what leads to another screen. Right after one has opened, the app takes a tap for a slip. */
-async function follow(link: Locator, next: Locator) {
-  while (!(await next.isVisible())) {
-    await link.click({ timeout: 2000 }).catch(() => {})
-    await next.waitFor({ timeout: 2000 }).catch(() => {})
-  }
-}
 
 /** A post that no other contest has, too old to lead a list. */
 async function publish(author_id: string, caption: string) {

@@ -1,5 +1,5 @@
 import type { Session } from '@supabase/supabase-js'
-import type { Page, Route } from 'playwright-core'
+import type { APIResponse, Locator, Page, Route } from 'playwright-core'
 
 import { closeBrowser, openApp } from './app'
 import { openAppAs, operator, pullDown, scrollTo, signIn } from './members'
@@ -31,11 +31,20 @@ const waitForTopAuthor = (page: Page, username: string) =>
     return authors[0]?.text.endsWith(handle)
   }, `@${username}`)
 
-/** Goes to the latest posts; a tap before the earlier list has gone would meet one of its cards. */
-async function openLatest(page: Page) {
+/** Goes to another tab; a tap before the earlier list has gone would meet one of its cards. */
+async function openTab(page: Page, name: string) {
   const earlier = (await likeButton(page).elementHandle())!
-  await tab(page, 'Latest').click()
+  await tab(page, name).click()
   await earlier.waitForElementState('hidden')
+}
+
+/** The highest of some buttons; rows are reused, so their order in the page says nothing. */
+async function topmost(buttons: Locator): Promise<Locator> {
+  await buttons.first().waitFor()
+  const heights = await buttons.evaluateAll((all) =>
+    all.map((element) => element.getBoundingClientRect().top),
+  )
+  return buttons.nth(heights.indexOf(Math.min(...heights)))
 }
 
 /** How a tap changed a table, once the backend has taken the change. */
@@ -99,16 +108,20 @@ test('a member pulls down for a new random order, which stays while another tab 
 
 test('likes and saves are there on the next visit', async () => {
   const { page } = await openAppAs(mika)
+  // Other tests post meanwhile: both visits show the same posts.
+  let latest: Promise<APIResponse> | undefined
+  await page.route('**/rpc/get_discover_sorted_posts_keyset', async (route) =>
+    route.fulfill({ response: await (latest ??= route.fetch()) }),
+  )
   /** A tap writes the mark, or deletes it where the card shows it already. */
   const tapBoth = async () => {
-    await openLatest(page)
-    const like = await writeTo(page, 'post_likes', () => likeButton(page).click())
-    const save = await writeTo(page, 'saved_posts', () =>
-      button(page, /^Save$/)
-        .first()
-        .click(),
-    )
-    return [like, save]
+    await openTab(page, 'Latest')
+    const like = await topmost(button(page, /^Like$/))
+    const save = await topmost(button(page, /^Save$/))
+    return [
+      await writeTo(page, 'post_likes', () => like.click()),
+      await writeTo(page, 'saved_posts', () => save.click()),
+    ]
   }
   const first = await tapBoth()
   await page.reload()
@@ -117,7 +130,7 @@ test('likes and saves are there on the next visit', async () => {
 
 test("another member's card opens its photos, likers, share sheet and report", async () => {
   const { page } = await openAppAs(mika)
-  await tab(page, 'Following').click()
+  await openTab(page, 'Following')
   await button(page, /^Photo 1 of/)
     .first()
     .click()
@@ -148,7 +161,7 @@ test("another member's card opens its photos, likers, share sheet and report", a
 
 test("a member's own card is pinned and put up for sale", async () => {
   const { page } = await openAppAs(mika)
-  await openLatest(page)
+  await openTab(page, 'Latest')
   const author = button(page, /@mika/).first()
   await scrollTo(page, author)
   await author.locator('xpath=following-sibling::*').click()
@@ -172,7 +185,7 @@ test("a member's own card is pinned and put up for sale", async () => {
 
 test('the feed keeps its place while another screen lies over it', async () => {
   const { page } = await openAppAs(mika)
-  await openLatest(page)
+  await openTab(page, 'Latest')
   await scrollTo(page, button(page, /@mika/).first())
   const author = (await button(page, /@mika/).first().elementHandle())!
   await author.hover()

@@ -12,26 +12,30 @@ const withoutStorage = { auth: { persistSession: false, autoRefreshToken: false 
 export const operator = () =>
   createClient(process.env.BACKEND_URL!, process.env.SERVICE_KEY!, withoutStorage)
 
-const PASSWORD = 'Only for these tests'
+export const PASSWORD = 'Only for these tests'
+export const emailOf = (name: string) => `${name}@tandrelix.example`
+
+/** A sign-in of its own, as on another phone; the account already has the password. */
+export async function enter(name: string) {
+  const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, withoutStorage)
+  const { data, error } = await client.auth.signInWithPassword({
+    email: emailOf(name),
+    password: PASSWORD,
+    options: { captchaToken: 'preview-captcha-test' },
+  })
+  if (error) throw error
+  return { client, session: data.session }
+}
 
 /**
  * Signs in a member of the demo community without going through the screens. By password, since
  * a new code would end the one that another test waits for.
  */
 export async function signIn(name: string): Promise<Session> {
-  const email = `${name}@tandrelix.example`
   const { admin } = operator().auth
   const changed = await admin.updateUserById(idOfMember(name), { password: PASSWORD })
   if (changed.error) throw changed.error
-
-  const { auth } = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, withoutStorage)
-  const { data, error } = await auth.signInWithPassword({
-    email,
-    password: PASSWORD,
-    options: { captchaToken: 'preview-captcha-test' },
-  })
-  if (error) throw error
-  return data.session
+  return (await enter(name)).session
 }
 
 /** Goes through the sign-in screen, or the dialog that shows it. */

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 
 import { idOfMember } from '../supabase/seed/members'
-import { closeBrowser } from './app'
+import { closeBrowser, follow } from './app'
 import { openAppAs, operator, scrollTo, signIn } from './members'
 
 afterAll(closeBrowser)
@@ -22,8 +22,8 @@ test('members dress up their profile: words, links, badges, pinned posts and a s
   await see(page, 'Kit of the top shelf')
   await page.getByRole('link', { name: 'Open X: kit_shelf' }).waitFor()
 
-  await button(page, /^Badges/).click()
   const badge = button(page, /^Photo Creator, Earned/)
+  await follow(button(page, /^Badges/), badge)
   await badge.click()
   await button(page, /^Photo Creator, Earned, ★ Pinned/).waitFor()
   await page.goBack()
