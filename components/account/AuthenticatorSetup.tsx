@@ -1,5 +1,4 @@
 import { useMutation } from '@tanstack/react-query'
-import * as Clipboard from 'expo-clipboard'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Alert, Pressable, Text, View } from 'react-native'
@@ -13,6 +12,7 @@ import { TextLink } from '@/components/core/TextLink'
 import { qrMarkup, verifyCode, type Enrolment } from '@/lib/account/authenticator'
 import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
+import { copyText } from '@/lib/core/shareLinks'
 
 const QR_SIZE = 208
 const COPIED_MS = 1500
@@ -85,13 +85,11 @@ function Secret({ secret }: { secret: string }) {
   const [isCopied, setCopied] = useState(false)
 
   async function copy() {
-    try {
-      await Clipboard.setStringAsync(secret)
-      setCopied(true)
-      setTimeout(() => setCopied(false), COPIED_MS)
-    } catch {
-      Alert.alert(t('twoFactor.copyFailedTitle'), t('twoFactor.copyFailedBody'))
+    if (!(await copyText(secret))) {
+      return Alert.alert(t('twoFactor.copyFailedTitle'), t('twoFactor.copyFailedBody'))
     }
+    setCopied(true)
+    setTimeout(() => setCopied(false), COPIED_MS)
   }
   return (
     <View className="gap-2">

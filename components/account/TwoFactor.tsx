@@ -8,6 +8,7 @@ import { AuthenticatorSetup } from '@/components/account/AuthenticatorSetup'
 import { FactorHeading } from '@/components/account/FactorHeading'
 import { Button } from '@/components/core/Button'
 import { Page } from '@/components/core/Page'
+import { stateOfRead } from '@/components/core/PageNotice'
 import { startEnrolment, useAuthenticator, type Enrolment } from '@/lib/account/authenticator'
 import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
@@ -15,7 +16,8 @@ import { i18n } from '@/lib/core/i18n'
 /** Switches the second step of signing in on and off. */
 export function TwoFactor() {
   const { t } = useTranslation(['auth', 'common'])
-  const { data: isOn, error, isFetching, isPaused, refetch, setOn } = useAuthenticator()
+  const authenticator = useAuthenticator()
+  const { data: isOn, refetch, setOn } = authenticator
   const [step, setStep] = useState<Enrolment | 'switchingOff' | null>(null)
   const starting = useMutation({
     mutationFn: startEnrolment,
@@ -27,17 +29,7 @@ export function TwoFactor() {
       ),
   })
 
-  function state() {
-    if (isOn !== undefined) return null
-    if (!error && !isPaused) return 'loading'
-    return {
-      kind: 'failed',
-      title: t('twoFactor.loadFailedTitle'),
-      hint: t('common:error.tryLater'),
-      retry: refetch,
-      isRetrying: isFetching,
-    } as const
-  }
+  const unread = { title: t('twoFactor.loadFailedTitle'), hint: t('common:error.tryLater') }
 
   function content() {
     if (step === 'switchingOff') {
@@ -99,7 +91,10 @@ export function TwoFactor() {
   }
 
   return (
-    <Page title={t('twoFactor.title')} state={state()}>
+    <Page
+      title={t('twoFactor.title')}
+      state={isOn === undefined ? stateOfRead(authenticator, unread) : null}
+    >
       {content()}
     </Page>
   )

@@ -10,6 +10,7 @@ import { ListRow } from '@/components/core/ListRow'
 import { Page } from '@/components/core/Page'
 import { SearchField } from '@/components/core/SearchField'
 import { ListSkeleton } from '@/components/core/Skeleton'
+import { Tag } from '@/components/core/Tag'
 import { TextDialog } from '@/components/core/TextDialog'
 import { PagedList } from '@/components/core/lists/PagedList'
 import {
@@ -103,11 +104,7 @@ function GroupCard({ group, joining }: GroupCardProps) {
           <Text numberOfLines={1} className="shrink text-base font-semibold text-ink">
             {group.name}
           </Text>
-          {group.featured && (
-            <Text className="rounded-full bg-accent/10 px-2 py-0.5 text-2xs font-semibold text-accent">
-              {t('explore.featured')}
-            </Text>
-          )}
+          {group.featured && <Tag label={t('explore.featured')} />}
         </View>
         <Text className="text-sm text-muted">
           {t(isOpen ? 'explore.memberLineOpen' : 'explore.memberLineApproval', {

@@ -11,6 +11,7 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { ListRow } from '@/components/core/ListRow'
 import { Page } from '@/components/core/Page'
+import { stateOfRead } from '@/components/core/PageNotice'
 import { useDisbandGroup, useGroup, useLeaveGroup, type Group } from '@/lib/chat/groups'
 import { confirmAction } from '@/lib/core/alerts'
 import { useGuardedPush } from '@/lib/core/guardedPush'
@@ -23,23 +24,8 @@ export function GroupInfo() {
   const { query, uid, isOwner } = useGroup(id)
   const group = query.data
   if (!group) {
-    const isLoading = query.isPending && !query.isPaused
-    return (
-      <Page
-        title={t('info.title')}
-        state={
-          isLoading
-            ? 'loading'
-            : {
-                kind: 'failed',
-                title: t('loadFailedTitle'),
-                hint: t('info.loadFailedHint'),
-                retry: query.refetch,
-                isRetrying: query.isFetching,
-              }
-        }
-      />
-    )
+    const texts = { title: t('loadFailedTitle'), hint: t('info.loadFailedHint') }
+    return <Page title={t('info.title')} state={stateOfRead(query, texts)} />
   }
   const takesRequests = group.visibility === 'public' && group.join_policy === 'approval'
   return (

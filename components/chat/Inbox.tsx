@@ -10,6 +10,7 @@ import { ListRow } from '@/components/core/ListRow'
 import { Page } from '@/components/core/Page'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { ListSkeleton } from '@/components/core/Skeleton'
+import { Tag } from '@/components/core/Tag'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { activityTime, useInbox, type InboxEntry } from '@/lib/chat/inbox'
 import { useGroupInviteCount } from '@/lib/chat/joining'
@@ -117,11 +118,7 @@ function ConversationRow({ entry, now }: { entry: InboxEntry; now: number }) {
           >
             {title}
           </Text>
-          {type === 'group' && (
-            <Text className="rounded-full bg-accent/10 px-2 py-0.5 text-2xs font-semibold text-accent">
-              {t('inbox.groupTag')}
-            </Text>
-          )}
+          {type === 'group' && <Tag label={t('inbox.groupTag')} />}
         </View>
         <Text
           numberOfLines={1}

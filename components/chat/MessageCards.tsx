@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { StoredPhoto } from '@/components/core/StoredPhoto'
+import { Tag } from '@/components/core/Tag'
 import type { ChatMessage } from '@/lib/chat/messages'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { firstImage } from '@/lib/core/images/imageAddresses'
@@ -22,12 +23,6 @@ const CardFrame = ({ onPress, onLongPress, children }: CardFrameProps) => (
   >
     {children}
   </Pressable>
-)
-
-const Tag = ({ text }: { text: string }) => (
-  <Text className="rounded-full bg-accent/10 px-2 py-0.5 text-2xs font-semibold text-accent">
-    {text}
-  </Text>
 )
 
 interface CardProps<Subject extends 'posts' | 'listings' | 'wanted_posts'> {
@@ -71,7 +66,7 @@ export function ListingCard({ subject, onLongPress }: CardProps<'listings'>) {
       />
       <View className="gap-1 px-3 py-2.5">
         <View className="flex-row items-center gap-2">
-          <Tag text={t('room.listing.tag')} />
+          <Tag label={t('room.listing.tag')} />
           {status === 'sold' && (
             <Text className="text-xs font-semibold text-danger">{t('room.listing.sold')}</Text>
           )}
@@ -98,7 +93,9 @@ export function WantedCard({ subject, onLongPress }: CardProps<'wanted_posts'>) 
       onLongPress={onLongPress}
     >
       <View className="items-start gap-1.5 p-3">
-        <Tag text={t('room.wanted.tag')} />
+        <View className="flex-row">
+          <Tag label={t('room.wanted.tag')} />
+        </View>
         <Text numberOfLines={2} className="text-sm font-semibold text-ink">
           {catalog_items?.name || title}
         </Text>

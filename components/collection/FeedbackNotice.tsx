@@ -8,9 +8,9 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { Icon } from '@/components/core/Icon'
 import { TextLink } from '@/components/core/TextLink'
-import { openOfficialDm } from '@/lib/chat/directMessages'
+import { isBlocked, openOfficialDm } from '@/lib/chat/directMessages'
 import { SUPPORT_EMAIL } from '@/lib/core/constants'
-import { rawErrorMessage, userMessage } from '@/lib/core/errors'
+import { userMessage } from '@/lib/core/errors'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 
 // The support reads these, whatever the member's language.
@@ -33,8 +33,7 @@ export function FeedbackNotice() {
       if (navigation.isFocused()) push({ pathname: '/messages/[id]', params: { id } })
     },
     onError: (error) => {
-      const isBlocked = /blocked/i.test(rawErrorMessage(error))
-      const reason = isBlocked ? t('blockedByOfficial') : userMessage(error)
+      const reason = isBlocked(error) ? t('blockedByOfficial') : userMessage(error)
       Alert.alert(t('dmFailedTitle'), t('dmFailedBody', { reason, email }))
     },
   })

@@ -6,9 +6,10 @@ import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
 import { Callout } from '@/components/contests/ContestBoxes'
-import { ContestButton, ContestLink } from '@/components/contests/ContestButtons'
+import { ContestLink } from '@/components/contests/ContestButtons'
 import { useContestDetail } from '@/components/contests/ContestDetail'
 import {
+  ContestMore,
   ContestScreen,
   ContestSpinner,
   LoadFailed,
@@ -25,7 +26,7 @@ import { myVotesQuery, useVoting } from '@/lib/contests/votes'
 import { confirmAction } from '@/lib/core/alerts'
 import { goBackOrHome } from '@/lib/core/goBackOrHome'
 import { useGuardedPush } from '@/lib/core/guardedPush'
-import { fetchNextPageOnce, listEnd, listView } from '@/lib/core/lists/pagedList'
+import { fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session'
 import { useInsets } from '@/lib/core/theme'
@@ -107,7 +108,6 @@ function Entries({ contest, onRefresh }: EntriesProps) {
   }
 
   const view = listView(entries)
-  const end = listEnd(entries)
   return (
     <FlashList
       data={entries.data ?? []}
@@ -164,19 +164,7 @@ function Entries({ contest, onRefresh }: EntriesProps) {
           <LoadFailed title={t('entries.empty')} hint={t('entries.emptyHint')} />
         )
       }
-      ListFooterComponent={
-        end === 'loading' ? (
-          <ContestSpinner />
-        ) : end === 'end' ? null : (
-          <View style={{ padding: TILE_GAP / 2 }}>
-            <ContestButton
-              wide
-              label={t(end === 'failed' ? 'list.retry' : 'entries.loadMore')}
-              onPress={() => void entries.fetchNextPage()}
-            />
-          </View>
-        )
-      }
+      ListFooterComponent={<ContestMore query={entries} style={{ margin: TILE_GAP / 2 }} />}
     />
   )
 }

@@ -1,5 +1,4 @@
 import { useMutation, useQuery } from '@tanstack/react-query'
-import * as Clipboard from 'expo-clipboard'
 import { useLocalSearchParams, useNavigation } from 'expo-router'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -23,6 +22,7 @@ import { pickText } from '@/lib/contests/texts'
 import { serverNow, stamp } from '@/lib/core/clock'
 import { SUPPORT_EMAIL } from '@/lib/core/constants'
 import { useGuardedPush } from '@/lib/core/guardedPush'
+import { copyText } from '@/lib/core/shareLinks'
 import { toast } from '@/lib/core/toast'
 
 const timeOf = (at: string | null) => stamp(at, 'YYYY/MM/DD HH:mm')
@@ -117,11 +117,9 @@ function Notice({ notice }: { notice: ContestNoticeRecord }) {
 function CaseCode({ code }: { code: string }) {
   const { t } = useTranslation('contest')
   const { c } = useContestColors()
-  const copy = () =>
-    Clipboard.setStringAsync(code).then(
-      () => toast(t('toast.copied'), 'success'),
-      () => {},
-    )
+  const copy = async () => {
+    if (await copyText(code)) toast(t('toast.copied'), 'success')
+  }
   return (
     <ContestCard style={{ gap: 6 }}>
       <Muted>{t('notice.caseCode')}</Muted>

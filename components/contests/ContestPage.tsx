@@ -1,6 +1,6 @@
 import type { PropsWithChildren } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ActivityIndicator, ScrollView, View } from 'react-native'
+import { ActivityIndicator, ScrollView, View, type StyleProp, type ViewStyle } from 'react-native'
 
 import { OwnPull } from '@/components/core/lists/OwnPull'
 import { ScreenHeader } from '@/components/core/ScreenHeader'
@@ -8,6 +8,7 @@ import { ContestButton } from '@/components/contests/ContestButtons'
 import { Heading, Muted } from '@/components/contests/ContestText'
 import { isContestNotFound } from '@/lib/contests/calls'
 import { useContestColors } from '@/lib/contests/look'
+import { listEnd } from '@/lib/core/lists/pagedList'
 import { useInsets } from '@/lib/core/theme'
 import { useDesktopColumn } from '@/lib/core/wideWindow'
 
@@ -50,6 +51,27 @@ export function ContestSpinner({ hint }: { hint?: string }) {
       <ActivityIndicator color={c.accent} />
       {!!hint && <Muted>{hint}</Muted>}
     </View>
+  )
+}
+
+interface ContestMoreProps {
+  query: Parameters<typeof listEnd>[0]
+  style?: StyleProp<ViewStyle>
+}
+
+/** Below the last row: the next page on its way, or the button that asks for it. */
+export function ContestMore({ query, style }: ContestMoreProps) {
+  const { t } = useTranslation('contest')
+  const end = listEnd(query)
+  if (end === 'end') return null
+  if (end === 'loading') return <ContestSpinner />
+  return (
+    <ContestButton
+      wide
+      style={style}
+      label={t(end === 'failed' ? 'list.retry' : 'entries.loadMore')}
+      onPress={() => void query.fetchNextPage()}
+    />
   )
 }
 

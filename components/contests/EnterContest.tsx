@@ -8,6 +8,7 @@ import { Callout, ContestCard } from '@/components/contests/ContestBoxes'
 import { ContestButton, ContestChip, ContestLink } from '@/components/contests/ContestButtons'
 import { useContestDetail } from '@/components/contests/ContestDetail'
 import {
+  ContestMore,
   ContestScreen,
   ContestSpinner,
   LoadFailed,
@@ -21,7 +22,7 @@ import { useEntryAction } from '@/lib/contests/entries'
 import { useContestColors } from '@/lib/contests/look'
 import { canSubmitIn, canWithdrawIn } from '@/lib/contests/phases'
 import { confirmAction } from '@/lib/core/alerts'
-import { listEnd, listView } from '@/lib/core/lists/pagedList'
+import { listView } from '@/lib/core/lists/pagedList'
 import { useGuestMode } from '@/lib/core/session'
 import { useInsets } from '@/lib/core/theme'
 import { useDesktopColumn } from '@/lib/core/wideWindow'
@@ -71,7 +72,6 @@ function PostChoice({ contest, memberUid }: PostChoiceProps) {
       confirmText: t('enter.confirmAction'),
       onConfirm: () => action.mutate({ kind: entry ? 'replace' : 'enter', postId }),
     })
-  const end = listEnd(posts)
   const view = listView(posts)
   return (
     <FlashList
@@ -104,17 +104,7 @@ function PostChoice({ contest, memberUid }: PostChoiceProps) {
           <LoadFailed title={t('enter.emptyPosts')} hint={t('enter.emptyPostsHint')} />
         )
       }
-      ListFooterComponent={
-        !isOpen || end === 'end' ? null : end === 'loading' ? (
-          <ContestSpinner />
-        ) : (
-          <ContestButton
-            wide
-            label={t(end === 'failed' ? 'list.retry' : 'entries.loadMore')}
-            onPress={() => void posts.fetchNextPage()}
-          />
-        )
-      }
+      ListFooterComponent={isOpen ? <ContestMore query={posts} /> : null}
     />
   )
 }

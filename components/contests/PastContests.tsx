@@ -3,16 +3,14 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
-import { ContestButton } from '@/components/contests/ContestButtons'
 import { ContestEmpty } from '@/components/contests/ContestEmpty'
-import { ContestSpinner } from '@/components/contests/ContestPage'
+import { ContestMore } from '@/components/contests/ContestPage'
 import { ContestRow } from '@/components/contests/ContestRow'
 import { FilterPills } from '@/components/contests/ContestTabs'
 import { Heading, Muted } from '@/components/contests/ContestText'
 import type { ContestHistoryItemRecord } from '@/lib/contests/contests'
 import { seasonOf, seasonsOf } from '@/lib/contests/phases'
 import { historyChips } from '@/lib/contests/results'
-import { listEnd } from '@/lib/core/lists/pagedList'
 
 const ALL = 'all'
 
@@ -46,7 +44,6 @@ export function PastContests({ history }: PastContestsProps) {
   const seasons = seasonsOf(items)
   const season = seasons.some(({ key }) => key === chosen) ? chosen : ALL
   const shown = season === ALL ? items : items.filter((item) => seasonOf(item)?.key === season)
-  const end = listEnd(history)
   return (
     <>
       <View style={{ gap: 4, marginBottom: 14 }}>
@@ -82,17 +79,7 @@ export function PastContests({ history }: PastContestsProps) {
         />
       ))}
       {!shown.length && <ContestEmpty title={t('list.emptyHistory')} />}
-      {end === 'loading' ? (
-        <ContestSpinner />
-      ) : (
-        end !== 'end' && (
-          <ContestButton
-            wide
-            label={t(end === 'failed' ? 'list.retry' : 'entries.loadMore')}
-            onPress={() => void history.fetchNextPage()}
-          />
-        )
-      )}
+      <ContestMore query={history} />
     </>
   )
 }

@@ -1,6 +1,6 @@
 import type { FlashListRef, ListRenderItem } from '@shopify/flash-list'
 import { useScrollToTop } from 'expo-router'
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
@@ -23,6 +23,7 @@ import { useChipHint } from '@/lib/feed/guideHints'
 import { useFeedActions } from '@/lib/feed/feedActions'
 import { useFeedView, useHomeFeed, usePicturesAhead } from '@/lib/feed/homeFeed'
 import { useHomeGuide } from '@/lib/feed/homeGuide'
+import { prefetchOwnSortedIds } from '@/lib/post/pinning'
 import { usePostDialogs } from '@/lib/post/postDialogs'
 import type { PostRecord } from '@/lib/post/postRecords'
 import { useSlidingHeader } from '@/lib/core/lists/slidingHeader'
@@ -42,6 +43,8 @@ export function Feed() {
   const { posts, source, refresh } = useHomeFeed(view)
   const { actions, likePendingId } = useFeedActions()
   const dialogs = usePostDialogs()
+  // A card's menu can then tell pinned posts at once.
+  useEffect(() => void prefetchOwnSortedIds(memberUid), [memberUid])
   const signInFirst = usePublicAuthAction()
   const header = useSlidingHeader(useInsets().top + HEADER_HEIGHT)
   const guide = useHomeGuide(isMemberReady, header.listNearTop)

@@ -7,12 +7,8 @@ import { EmptyState } from '@/components/core/EmptyState'
 import { Spinner } from '@/components/core/Spinner'
 import { Handle } from '@/components/post/Handle'
 import { useSessionStore } from '@/lib/core/session'
-import {
-  useFollowAccounts,
-  useSuggestedAccounts,
-  type FollowState,
-  type SuggestedAccount,
-} from '@/lib/profile/follows'
+import { useFollowAccounts, useSuggestedAccounts, type FollowState } from '@/lib/profile/follows'
+import type { LeaderboardRowRecord } from '@/lib/profile/leaderboard'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 
 interface SuggestedFollowsProps {
@@ -69,7 +65,7 @@ function SuggestedFollowsForAccount({
 }
 
 interface AccountRowProps {
-  account: SuggestedAccount
+  account: LeaderboardRowRecord
   state: FollowState | undefined
   onOpen: () => void
   onFollow: () => void
@@ -94,7 +90,7 @@ function AccountRow({ account, state, onOpen, onFollow }: AccountRowProps) {
           <View className="flex-row gap-1">
             <Handle username={account.username} className="shrink" />
             <Text className="text-xs text-muted">
-              {t('suggested.followers', { count: account.followers })}
+              {t('suggested.followers', { count: account.score })}
             </Text>
           </View>
         </View>

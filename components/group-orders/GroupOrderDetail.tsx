@@ -20,14 +20,13 @@ import {
 } from '@/components/group-orders/OrderPanels'
 import { Figures, OrderSummary } from '@/components/group-orders/OrderSummary'
 import { SpecRows } from '@/components/market/SpecRows'
-import { TradeActions } from '@/components/market/TradeActions'
+import { ShareButton, TradeActions } from '@/components/market/TradeActions'
 import { useNowUntil } from '@/lib/core/clock'
 import { groupOrderShareUrl } from '@/lib/core/constants'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
 import { paymentMethodLabel } from '@/lib/core/optionLabels'
 import { useGuestMode } from '@/lib/core/session'
-import { shareExternalUrl } from '@/lib/core/shareLinks'
 import { joinTotals, useCancelJoin, useJoinOrder, useOwnJoin } from '@/lib/group-orders/joins'
 import { useViewLog } from '@/lib/group-orders/organizer'
 import {
@@ -42,8 +41,9 @@ export function GroupOrderDetail() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('groupbuy')
   const query = useGroupOrder(id)
+  const join = useOwnJoin(id)
   useViewLog(id)
-  if (query.data) return <Order order={query.data} refresh={query.refetch} />
+  if (query.data) return <Order order={query.data} join={join} refresh={query.refetch} />
   return (
     <Page
       title={t('shared.title')}
@@ -63,15 +63,16 @@ interface Choice {
 
 interface OrderProps {
   order: GroupOrderRecord
+  /** The member's own. */
+  join: ReturnType<typeof useOwnJoin>
   refresh: () => Promise<unknown>
 }
 
-function Order({ order, refresh }: OrderProps) {
+function Order({ order, join, refresh }: OrderProps) {
   const { t } = useTranslation('groupbuy')
   const { memberUid } = useGuestMode()
   const push = useGuardedPush()
   const now = useNowUntil(order.close_at)
-  const join = useOwnJoin(order.id)
   const joining = useJoinOrder(order)
   const cancelling = useCancelJoin(order)
   const [isChanging, setChanging] = useState(false)
@@ -102,13 +103,7 @@ function Order({ order, refresh }: OrderProps) {
         label={t('detail.bar.manage')}
         onPress={() => push({ pathname: '/group-orders/manage/[id]', params: { id: order.id } })}
       />
-      {isPublic && (
-        <Button
-          variant="secondary"
-          label={t('detail.bar.share')}
-          onPress={() => void shareExternalUrl(share.text, share.link).catch(() => {})}
-        />
-      )}
+      {isPublic && <ShareButton share={share} />}
     </View>
   ) : !isOpen ? (
     <Text className="py-2 text-center text-sm font-semibold text-muted">

@@ -9,6 +9,7 @@ import { TradeRow } from '@/components/market/TradeRow'
 import { useNow } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { refreshFromTop } from '@/lib/core/lists/pagedList'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
 import { scaleLabel } from '@/lib/core/optionLabels'
@@ -27,7 +28,7 @@ export function GroupOrdersPane(filter: MarketPaneProps) {
   return (
     <PagedList
       query={query}
-      rows={[...promoted, ...(query.data ?? []).filter(({ id }) => !promotedIds.has(id))]}
+      rows={uniqueById([...promoted, ...(query.data ?? [])])}
       header={<MarketFilter {...filter} placeholder={t('groupOrdersPane.placeholder')} />}
       renderItem={({ item }) => <OrderRow order={item} isFeatured={promotedIds.has(item.id)} />}
       empty={<EmptyState title={t('groupOrdersPane.emptyTitle')} hint={t('browse.emptyHint')} />}

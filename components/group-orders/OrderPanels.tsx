@@ -19,7 +19,7 @@ import { useOrganizerReview } from '@/lib/group-orders/reviews'
 /** What the organizer learns of the order's readers. */
 export function HostStats({ orderId }: { orderId: string }) {
   const { t } = useTranslation('groupbuy')
-  const { data: stats } = useGroupOrderStats(orderId, true)
+  const { data: stats } = useGroupOrderStats(orderId)
   if (!stats) return null
   return (
     <View className="gap-2">

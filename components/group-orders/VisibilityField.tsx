@@ -69,7 +69,7 @@ interface GroupChoiceProps {
 
 function GroupChoice({ value, onChange }: GroupChoiceProps) {
   const { t } = useTranslation('groupbuy')
-  const { data: groups } = useOwnGroups(true)
+  const { data: groups } = useOwnGroups()
   if (!groups?.length) return <Text className="text-sm text-muted">{t('new.noGroups')}</Text>
   return (
     <Card className="">

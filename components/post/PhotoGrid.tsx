@@ -1,6 +1,6 @@
 import type { PropsWithChildren } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Alert, Pressable, Text, View } from 'react-native'
+import { Pressable, Text, View } from 'react-native'
 import type { AnimatedRef } from 'react-native-reanimated'
 import type { ScrollView } from 'react-native'
 import Sortable from 'react-native-sortables'
@@ -9,6 +9,7 @@ import { CroppedImage } from '@/components/core/CroppedImage'
 import { Field } from '@/components/core/Field'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { ImageCropModal } from '@/components/core/ImageCropModal'
+import { confirmAction } from '@/lib/core/alerts'
 import { useContentWidth, useIsDesktop } from '@/lib/core/wideWindow'
 import { isDecided } from '@/lib/core/images/crop'
 import { publicThumbnailUrl } from '@/lib/core/images/imageAddresses'
@@ -199,10 +200,12 @@ function CropDialog({ crop }: { crop: PostMedia['crop'] }) {
   const { t } = useTranslation(['compose', 'common'])
   const { target, progress, pendingCount } = crop
   const confirmLeaving = () =>
-    Alert.alert(t('crop.exit'), t('crop.exitBody', { count: pendingCount }), [
-      { text: t('common:action.cancel'), style: 'cancel' },
-      { text: t('common:action.confirm'), style: 'destructive', onPress: crop.leave },
-    ])
+    confirmAction({
+      title: t('crop.exit'),
+      message: t('crop.exitBody', { count: pendingCount }),
+      destructive: true,
+      onConfirm: crop.leave,
+    })
   return (
     <ImageCropModal
       uri={target?.uri}

@@ -28,8 +28,6 @@ import { usePostActions } from '@/lib/post/detailActions'
 import { usePostDetail } from '@/lib/post/postDetail'
 import { usePostDialogs } from '@/lib/post/postDialogs'
 import type { PostRecord } from '@/lib/post/postRecords'
-import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
-import type { AuthHint } from '@/lib/shell/publicAuthDialog'
 
 /** The screen of one post: the post in full, what others say to it, and a field to join in. */
 export function PostDetail() {
@@ -86,11 +84,9 @@ function LoadedPost({ post, isStale, refetchPost, focusesInput }: LoadedPostProp
   const { isMemberReady, memberUid } = useGuestMode()
   const now = useNow()
   const push = useGuardedPush()
-  const signInFirst = usePublicAuthAction()
-  const asMember = (action: () => void, hint?: AuthHint) => signInFirst(`/post/${id}`, action, hint)
-
   const dialogs = usePostDialogs()
   const actions = usePostActions(post, dialogs)
+  const { asMember } = actions
   const [expandedRoots, setExpandedRoots] = useState<ReadonlySet<string>>(new Set())
   const comments = useComments(id, expandedRoots)
   const list = useRef<FlashListRef<DisplayComment>>(null)

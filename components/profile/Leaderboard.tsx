@@ -5,8 +5,8 @@ import { Text, View } from 'react-native'
 import { Card } from '@/components/core/Card'
 import { ChoiceChips } from '@/components/core/ChoiceChips'
 import { EmptyState } from '@/components/core/EmptyState'
+import { ListFailed } from '@/components/core/lists/ListFailed'
 import { Page } from '@/components/core/Page'
-import { PageNotice } from '@/components/core/PageNotice'
 import { PersonRow } from '@/components/core/PersonRow'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { ListSkeleton } from '@/components/core/Skeleton'
@@ -60,13 +60,7 @@ export function Leaderboard() {
       {ranking.data ? (
         <Rows rows={ranking.data} />
       ) : ranking.isError ? (
-        <PageNotice
-          kind="failed"
-          title={t('loadFailed.title')}
-          hint={t('loadFailed.hint')}
-          retry={ranking.refetch}
-          isRetrying={ranking.isFetching}
-        />
+        <ListFailed title={t('loadFailed.title')} hint={t('loadFailed.hint')} query={ranking} />
       ) : (
         <ListSkeleton />
       )}

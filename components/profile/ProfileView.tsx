@@ -4,9 +4,9 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { EmptyState } from '@/components/core/EmptyState'
+import { ListFailed } from '@/components/core/lists/ListFailed'
 import { OwnPull } from '@/components/core/lists/OwnPull'
 import { usePagedRows } from '@/components/core/lists/pagedRows'
-import { PageNotice } from '@/components/core/PageNotice'
 import { PostReorderModal } from '@/components/core/PostReorderModal'
 import { ReportModal } from '@/components/core/ReportModal'
 import { Spinner } from '@/components/core/Spinner'
@@ -44,13 +44,7 @@ export function ProfileView({ userId }: { userId: string }) {
   if (query.data) return <LoadedProfile profile={query.data} />
   if (query.data !== null && listView(query) === 'loading') return <Spinner fill />
   return (
-    <PageNotice
-      kind="failed"
-      title={t('view.notFound.title')}
-      hint={t('view.notFound.hint')}
-      retry={query.refetch}
-      isRetrying={query.isFetching}
-    />
+    <ListFailed title={t('view.notFound.title')} hint={t('view.notFound.hint')} query={query} />
   )
 }
 
@@ -156,17 +150,14 @@ function LoadedProfile({ profile }: { profile: MemberProfile }) {
   })
   const filled = {
     data: shelves.shelves ?? [],
+    // Shelves come all at once; the end of theirs must not read on among the posts.
+    onEndReached: undefined,
     ListHeaderComponent: header,
     ListFooterComponent: footer,
     ListEmptyComponent: shelves.shelves ? (
       <EmptyState title={t('view.emptyShelves.title')} hint={t(`view.emptyShelves.${mine}`)} />
     ) : shelves.query.isError ? (
-      <PageNotice
-        kind="failed"
-        title={t('common:error.networkRetry')}
-        retry={shelves.query.refetch}
-        isRetrying={shelves.query.isFetching}
-      />
+      <ListFailed title={t('common:error.networkRetry')} query={shelves.query} />
     ) : (
       <View className="py-16">
         <Spinner />

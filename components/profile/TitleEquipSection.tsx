@@ -3,7 +3,7 @@ import { View } from 'react-native'
 
 import { Chip } from '@/components/core/Chip'
 import { Field } from '@/components/core/Field'
-import { PageNotice } from '@/components/core/PageNotice'
+import { ListFailed } from '@/components/core/lists/ListFailed'
 import { Spinner } from '@/components/core/Spinner'
 import { useNameOf, useTitleChoice } from '@/lib/profile/titles'
 
@@ -38,12 +38,7 @@ export function TitleEquipSection({ uid }: { uid: string }) {
           })}
         </View>
       ) : query.isError ? (
-        <PageNotice
-          kind="failed"
-          title={t('common:error.networkRetry')}
-          retry={query.refetch}
-          isRetrying={query.isFetching}
-        />
+        <ListFailed title={t('common:error.networkRetry')} query={query} />
       ) : (
         <Spinner />
       )}

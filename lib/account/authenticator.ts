@@ -1,7 +1,7 @@
 import type { Factor, SupabaseClient } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
 
-import { rawErrorMessage } from '@/lib/core/errors'
+import { codeOf, rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session'
@@ -11,9 +11,6 @@ type Mfa = Pick<SupabaseClient['auth']['mfa'], 'listFactors' | 'unenroll'>
 
 /** What the authenticator app lists the account under. */
 const FRIENDLY_NAME = '雲櫃手記'
-
-const codeOf = (error: unknown): unknown =>
-  typeof error === 'object' && error !== null && 'code' in error ? error.code : undefined
 
 const isFactorNotFound = (error: unknown) => codeOf(error) === 'mfa_factor_not_found'
 

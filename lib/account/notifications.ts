@@ -144,7 +144,7 @@ export function useNotifications(tab: NotificationCategory, scrollToTop: () => v
   const readAgain = useEffectEvent(() => {
     const held = queryClient.getQueryData<Held>(queryKey)
     if (!held) return
-    void counts.refetch()
+    void counts.refetch({ cancelRefetch: false })
     // A long list has let go of its newest page, which is what the member comes back for.
     if (held.pageParams[0] === null) {
       void query.refetch({ cancelRefetch: false })

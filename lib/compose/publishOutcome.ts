@@ -5,6 +5,7 @@ import { celebratePostSuccess } from '@/lib/compose/celebrations'
 import { isCollectionComposeSourceUnavailable } from '@/lib/compose/collectionHandoff'
 import { EMPTY_FORM, type ComposeFormData } from '@/lib/compose/composeForm'
 import type { PublishOutcome } from '@/lib/compose/publish'
+import { confirmAction } from '@/lib/core/alerts'
 import type { AuthOperation } from '@/lib/core/authOperation'
 import { reportBackgroundFailure } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
@@ -67,15 +68,14 @@ function askToPublishAgain(
   const [title, body] = isReadable
     ? uncertainText(isStored)
     : [i18n.t('compose:publish.unreadableTitle'), i18n.t('compose:publish.unreadableBody')]
-  Alert.alert(title, body, [
-    { text: i18n.t('common:action.cancel'), style: 'cancel' },
-    {
-      text: i18n.t(`compose:publish.${isReadable ? 'retryAfterCheck' : 'publishAnyway'}`),
-      onPress: () => {
-        if (operation.isCurrent() && isWanted()) publishAgain(fingerprint)
-      },
+  confirmAction({
+    title,
+    message: body,
+    confirmText: i18n.t(`compose:publish.${isReadable ? 'retryAfterCheck' : 'publishAnyway'}`),
+    onConfirm: () => {
+      if (operation.isCurrent() && isWanted()) publishAgain(fingerprint)
     },
-  ])
+  })
 }
 
 function tellPublished(outcome: Outcome<'published'>, screen: PublishScreen) {
@@ -125,15 +125,10 @@ function tellFailure(error: unknown, { form, isWanted, change }: PublishScreen) 
     const reason = postWriteMessage(error, 'publish')
     return Alert.alert(i18n.t('compose:publish.failedTitle'), reason)
   }
-  Alert.alert(
-    i18n.t('compose:collection.sourceUnavailableTitle'),
-    i18n.t('compose:collection.sourceUnavailableBody'),
-    [
-      { text: i18n.t('common:action.cancel'), style: 'cancel' },
-      {
-        text: i18n.t('compose:collection.removeSourceContinue'),
-        onPress: () => isWanted() && change({ collectionSource: null }),
-      },
-    ],
-  )
+  confirmAction({
+    title: i18n.t('compose:collection.sourceUnavailableTitle'),
+    message: i18n.t('compose:collection.sourceUnavailableBody'),
+    confirmText: i18n.t('compose:collection.removeSourceContinue'),
+    onConfirm: () => isWanted() && change({ collectionSource: null }),
+  })
 }

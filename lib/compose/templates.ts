@@ -13,7 +13,7 @@ import { i18n } from '@/lib/core/i18n'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
-import { getGuestMode, useGuestMode, useSessionStore } from '@/lib/core/session'
+import { requireMember, useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
 export type PostTemplateRecord = Tables<'post_templates'>
@@ -26,7 +26,7 @@ const MAX_READ = MAX_TEMPLATES + 20
 export const postTemplatesKey = (uid: string | undefined) => ['post-templates', uid]
 
 async function fetchTemplates(uid: string): Promise<PostTemplateRecord[]> {
-  if (getGuestMode().memberUid !== uid) throw new Error('Member session required')
+  requireMember(uid)
   if (sessionNeedsSecondFactor(useSessionStore.getState().session)) {
     throw new Error('Second factor required')
   }

@@ -90,7 +90,6 @@ export const PAYMENT_METHODS = [
 /** Minutes by which a late bid extends an auction. */
 export const ANTI_SNIPE_OPTIONS = [0, 3, 5, 10] as const
 
-export const GROUP_ORDER_MAX_ITEMS = 10
 export const AUCTION_MAX_IMAGES = 6
 
 /** The terms that every member must have accepted. */

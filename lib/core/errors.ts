@@ -12,7 +12,8 @@ export function rawErrorMessage(value: unknown): string {
   return String(value.message)
 }
 
-const codeOf = (value: unknown): unknown =>
+/** The code that the backend gives a failure. */
+export const codeOf = (value: unknown): unknown =>
   typeof value === 'object' && value !== null && 'code' in value ? value.code : undefined
 
 /** The storage service words a refusal by a quota rule like this. */

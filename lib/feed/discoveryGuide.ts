@@ -2,6 +2,7 @@ import AsyncStorage from '@react-native-async-storage/async-storage'
 import { useEffect } from 'react'
 import { create } from 'zustand'
 
+import { inOrder } from '@/lib/core/inOrder'
 import type { GuestMode } from '@/lib/core/session'
 import type { ChecklistVisibility } from '@/lib/feed/gettingStarted'
 
@@ -76,14 +77,11 @@ export function parseGuideFlags(text: string | null | undefined): GuideFlags {
   )
 }
 
-let lastWrite: Promise<unknown> = Promise.resolve()
-
 /** Each write carries every flag, so they must arrive in order; a lost one costs little. */
 function storeFlags(scope: GuideScope, flags: GuideFlags): void {
   const text = JSON.stringify(flags)
-  lastWrite = lastWrite
-    .then(() => AsyncStorage.setItem(guideStorageKey(scope), text))
-    .catch(() => {})
+  const key = guideStorageKey(scope)
+  inOrder(key, () => AsyncStorage.setItem(key, text)).catch(() => {})
 }
 
 let loads = 0

@@ -3,6 +3,7 @@ import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { isMissingColumnError } from '@/lib/core/missingSchema'
 import { filterPattern } from '@/lib/core/searchPattern'
 import { supabase } from '@/lib/core/supabase'
@@ -79,8 +80,7 @@ export async function fetchFeaturedOrders(
   const failed = replies.find(({ error }) => error)?.error
   if (isMissingColumnError(failed)) return []
   if (failed) throw failed
-  const orders = replies.flatMap(({ data }) => data ?? [])
-  return [...new Map(orders.map((order) => [order.id, order])).values()]
+  return uniqueById(replies.flatMap(({ data }) => data ?? []))
 }
 
 /** What stands above the others while nobody searches for words. */

@@ -30,7 +30,7 @@ export function useMayOpen() {
 }
 
 /** The chat groups that the member belongs to. */
-export function useOwnGroups(enabled: boolean) {
+export function useOwnGroups() {
   const { memberUid } = useGuestMode()
   return useQuery({
     queryKey: ['my-accepted-groups', memberUid],
@@ -45,7 +45,7 @@ export function useOwnGroups(enabled: boolean) {
         .throwOnError()
       return data.map(({ id, name }) => ({ id, name }))
     },
-    enabled: enabled && !!memberUid,
+    enabled: !!memberUid,
   })
 }
 

@@ -20,7 +20,7 @@ export function useViewLog(orderId: string): void {
 }
 
 /** How many looked, asked and joined: for the organizer alone. */
-export function useGroupOrderStats(orderId: string, enabled: boolean) {
+export function useGroupOrderStats(orderId: string) {
   return useQuery({
     queryKey: ['group-order-stats', orderId],
     queryFn: async ({ signal }) => {
@@ -30,7 +30,6 @@ export function useGroupOrderStats(orderId: string, enabled: boolean) {
         .throwOnError()
       return data[0] ?? null
     },
-    enabled,
   })
 }
 

@@ -20,7 +20,7 @@ import {
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode, useReader } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
-import { ownMarkSetter } from '@/lib/post/ownMarks'
+import { ownMarkSetter, withLike } from '@/lib/post/ownMarks'
 import { patchCachedPost } from '@/lib/post/postCache'
 
 const PAGES = keyset('created_at', 'id', 20, { ascending: true })
@@ -159,12 +159,7 @@ const setLike = ownMarkSetter({
       ? supabase.from('comment_likes').insert({ comment_id, user_id })
       : supabase.from('comment_likes').delete().eq('comment_id', comment_id).eq('user_id', user_id),
   readsOf: () => [commentsKey()],
-  show: (commentId, liked) =>
-    patchComment(commentId, (comment) => {
-      if (!!comment.liked_by_me === liked) return comment
-      const like_count = Math.max(0, comment.like_count + (liked ? 1 : -1))
-      return { ...comment, liked_by_me: liked, like_count }
-    }),
+  show: (commentId, liked) => patchComment(commentId, (comment) => withLike(comment, liked)),
 })
 
 /** Likes a comment, or takes the like back; `liked` is the state before the tap. */

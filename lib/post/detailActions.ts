@@ -74,6 +74,8 @@ export function usePostActions(post: PostRecord, { open }: Pick<PostDialogState,
 
   return {
     isOwn: post.author_id === memberUid,
+    /** Runs it for members; guests are asked to sign in first. */
+    asMember,
     likePending,
     onLike: () => asMember(toggleLike, 'like'),
     /** A second double tap doesn't take the like back. */

@@ -137,11 +137,14 @@ const postMarkSetter = (
     show: (postId, marked) => patchCachedPost(postId, (post) => withMark(post, marked)),
   })
 
-/** The post with or without the reader's like, counted once. */
-function withLike(post: PostRecord, liked: boolean): PostRecord {
-  if (!!post.liked_by_me === liked) return post
-  const like_count = Math.max(0, post.like_count + (liked ? 1 : -1))
-  return { ...post, liked_by_me: liked, like_count }
+/** A post or a comment with or without the reader's like, counted once. */
+export function withLike<Item extends { liked_by_me?: boolean; like_count: number }>(
+  item: Item,
+  liked: boolean,
+): Item {
+  if (!!item.liked_by_me === liked) return item
+  const like_count = Math.max(0, item.like_count + (liked ? 1 : -1))
+  return { ...item, liked_by_me: liked, like_count }
 }
 
 const setLike = postMarkSetter('post_likes', withLike)

@@ -66,7 +66,7 @@ export function usePostDetail(id: string) {
   })
 }
 
-/** Deletes a post of the member's own; true when its pictures are no longer needed. */
+/** Deletes a post of the member's own. */
 async function deletePost(id: string): Promise<void> {
   const { data } = await supabase.from('posts').delete().eq('id', id).select('id').throwOnError()
   if (data.length) return

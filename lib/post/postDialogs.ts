@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 
 import { showAlertActions } from '@/lib/core/alerts'
@@ -6,12 +6,7 @@ import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { getGuestMode, useGuestMode } from '@/lib/core/session'
 import type { PublicBucket } from '@/lib/core/images/imageAddresses'
 import { carouselMedia, type CarouselMediaItem } from '@/lib/core/media/carouselMedia'
-import {
-  isPostPinnedNow,
-  pinMenuLabel,
-  prefetchOwnSortedIds,
-  setPostPinned,
-} from '@/lib/post/pinning'
+import { isPostPinnedNow, pinMenuLabel, setPostPinned } from '@/lib/post/pinning'
 import type { PostRecord } from '@/lib/post/postRecords'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
@@ -30,9 +25,6 @@ export function usePostDialogs() {
   const signInFirst = usePublicAuthAction()
   const { memberUid } = useGuestMode()
   const [dialog, setDialog] = useState<PostDialog | null>(null)
-
-  // The menu can then tell pinned posts at once.
-  useEffect(() => void prefetchOwnSortedIds(memberUid), [memberUid])
 
   function showMenu(postId: string, isOwn: boolean) {
     const cancel = { text: t('common:action.cancel'), style: 'cancel' } as const

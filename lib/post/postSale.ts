@@ -4,7 +4,7 @@ import { Alert } from 'react-native'
 import { UserFacingError, userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { getGuestMode, useGuestMode } from '@/lib/core/session'
+import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { postKey, postLists } from '@/lib/post/postCache'
 
@@ -35,9 +35,7 @@ export function useSavePostSale(postId: string) {
   const { memberUid } = useGuestMode()
   return useMutation({
     mutationFn: async (form: SaleForm) => {
-      if (!memberUid || getGuestMode().memberUid !== memberUid) {
-        throw new Error('Member session required')
-      }
+      requireMember(memberUid)
       await supabase.rpc('set_post_sale', { p_post: postId, ...saleOf(form) }).throwOnError()
     },
     // Offline, the save fails at once, instead of going out after the form was given up.

@@ -11,6 +11,7 @@ import { supabase } from '@/lib/core/supabase'
 import { invalidateFollowingProgress } from '@/lib/feed/gettingStarted'
 import { ownMarkSetter } from '@/lib/post/ownMarks'
 import { postLists } from '@/lib/post/postCache'
+import { fetchMostFollowed } from '@/lib/profile/leaderboard'
 import { useProfilePart } from '@/lib/profile/memberProfile'
 
 // Counts ------------------------------------------------------------------------------------------
@@ -171,20 +172,11 @@ export const useFollowsList = (userId: string, mode: FollowsMode) =>
 
 const SUGGESTIONS = 12
 
-async function fetchMostFollowed(signal: AbortSignal) {
-  const { data } = await supabase
-    .rpc('get_follower_leaderboard', { p_limit: SUGGESTIONS, p_window: 'all' })
-    .abortSignal(signal)
-    .throwOnError()
-  return data ?? []
-}
-export type SuggestedAccount = Awaited<ReturnType<typeof fetchMostFollowed>>[number]
-
 /** The most-followed members, without the reader. */
 export function useSuggestedAccounts(uid: string | undefined) {
   const { data, isLoading } = useQuery({
     queryKey: ['suggested-follows'],
-    queryFn: ({ signal }) => fetchMostFollowed(signal),
+    queryFn: ({ signal }) => fetchMostFollowed('all', SUGGESTIONS, signal),
     staleTime: 5 * 60_000,
   })
   return { accounts: (data ?? []).filter((account) => account.id !== uid), isLoading }

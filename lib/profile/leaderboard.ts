@@ -26,7 +26,7 @@ async function fetchCreators(
 }
 export type LeaderboardRowRecord = Awaited<ReturnType<typeof fetchCreators>>[number]
 
-async function fetchMostFollowed(
+export async function fetchMostFollowed(
   window: RankWindow,
   places: number,
   signal: AbortSignal,

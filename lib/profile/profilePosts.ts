@@ -4,8 +4,6 @@ import { useState } from 'react'
 import { showFailure } from '@/lib/core/alerts'
 import type { Tables } from '@/lib/core/database.types'
 import { i18n } from '@/lib/core/i18n'
-import type { CropFractions } from '@/lib/core/images/crop'
-import { firstImage } from '@/lib/core/images/imageAddresses'
 import { rowsAfter } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
@@ -18,42 +16,28 @@ import { useReader } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { saveOwnOrder } from '@/lib/post/pinning'
 import { postLists } from '@/lib/post/postCache'
+import type { PostCover } from '@/lib/post/postRecords'
+import { postCover } from '@/lib/post/savedPosts'
 
 /** A post on its author's profile. */
-export interface ProfilePostItem {
+export interface ProfilePostItem extends PostCover {
   id: string
   caption: string | null
-  isNsfw: boolean
   createdAt: string
   /** Its place among the pinned posts. */
   sortIndex: number | null
-  thumb: string | null
-  crop: CropFractions | null
-  width: number | null
-  height: number | null
 }
 
 type PostRow = Pick<Tables<'posts'>, 'id' | 'caption' | 'is_nsfw' | 'created_at'> & {
-  post_images: readonly (Pick<Tables<'post_images'>, 'storage_path' | 'width' | 'height'> & {
-    crop: unknown
-    sort_order?: number
-  })[]
+  post_images: Parameters<typeof postCover>[2]
 }
 
-function profilePost(post: PostRow, sortIndex: number | null): ProfilePostItem {
-  const cover = firstImage(post.post_images.map((image) => ({ sort_order: null, ...image })))
-  return {
-    id: post.id,
-    caption: post.caption,
-    isNsfw: post.is_nsfw,
-    createdAt: post.created_at,
-    sortIndex,
-    thumb: cover?.storage_path ?? null,
-    crop: (cover?.crop as CropFractions | null | undefined) ?? null,
-    width: cover?.width ?? null,
-    height: cover?.height ?? null,
-  }
-}
+const profilePost = (post: PostRow, sortIndex: number | null): ProfilePostItem => ({
+  ...postCover(post.id, post.is_nsfw, post.post_images),
+  caption: post.caption,
+  createdAt: post.created_at,
+  sortIndex,
+})
 
 // For members -------------------------------------------------------------------------------------
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import type { RefreshControlProps } from 'react-native'
+import { RefreshControl, type RefreshControlProps } from 'react-native'
 
-import { Refresher } from '@/components/core/lists/Refresher'
+import { useThemeColors } from '@/lib/core/theme'
 
 interface OwnPullProps extends Omit<RefreshControlProps, 'refreshing' | 'onRefresh'> {
   onRefresh: () => Promise<unknown>
@@ -9,10 +9,20 @@ interface OwnPullProps extends Omit<RefreshControlProps, 'refreshing' | 'onRefre
 
 /** Pulling down reads again; the indicator shows for the member's own pulls only. */
 export function OwnPull({ onRefresh, ...control }: OwnPullProps) {
+  const { accent, surface } = useThemeColors()
   const [isPulled, setIsPulled] = useState(false)
   const refresh = () => {
     setIsPulled(true)
     void onRefresh().finally(() => setIsPulled(false))
   }
-  return <Refresher {...control} refreshing={isPulled} onRefresh={refresh} />
+  return (
+    <RefreshControl
+      colors={[accent]}
+      tintColor={accent}
+      progressBackgroundColor={surface}
+      {...control}
+      refreshing={isPulled}
+      onRefresh={refresh}
+    />
+  )
 }

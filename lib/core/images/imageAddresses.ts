@@ -37,17 +37,6 @@ export function publicThumbnailUrl(bucket: PublicBucket, path: string): string {
   return publicUrl(bucket, thumbStoragePath(path))
 }
 
-/** A time-limited address of an image in a private bucket. */
-export async function signedUrl(
-  bucket: PrivateBucket,
-  path: string,
-  seconds = SIGNED_SECONDS,
-): Promise<string> {
-  const { data, error } = await supabase.storage.from(bucket).createSignedUrl(path, seconds)
-  if (error) throw error
-  return data.signedUrl
-}
-
 /** Signs a list in one request; a path that got no address is missing from the answer. */
 export async function signedUrls(
   bucket: PrivateBucket,
