@@ -1,7 +1,7 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { onlineManager, QueryClientProvider } from '@tanstack/react-query'
+import { onlineManager } from '@tanstack/react-query'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import type { ReactElement } from 'react'
 import { Alert } from 'react-native'
@@ -11,19 +11,14 @@ import { LikersModal } from '@/components/post/LikersModal'
 import { PostSaleModal } from '@/components/post/PostSaleModal'
 import { SharePostModal } from '@/components/post/SharePostModal'
 import { SuggestedFollows } from '@/components/feed/SuggestedFollows'
-import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { Phone, signIn } from '@/dev/testing/phone'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session'
 import { addPost, newMember, operator, type Member } from '@/supabase/tests/members'
 
-let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
-  get supabase() {
-    return mockClient
-  },
-}))
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 const mockPush = jest.fn()
 jest.mock('expo-router', () => ({ useRouter: () => ({ push: mockPush }) }))
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()
@@ -40,14 +35,6 @@ beforeAll(async () => {
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
-const signIn = ({ id, client }: Member) => {
-  mockClient = client as Client
-  useSessionStore.setState({
-    loading: false,
-    session: { user: { id } },
-    profile: { main_categories: ['figma'], tos_version: TOS_VERSION },
-  } as SessionState)
-}
 beforeEach(() => {
   jest.clearAllMocks()
   queryClient.clear()
@@ -59,12 +46,7 @@ beforeEach(() => {
   signIn(member)
 })
 
-const show = (dialog: ReactElement) =>
-  render(dialog, {
-    wrapper: ({ children }) => (
-      <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-    ),
-  })
+const show = (dialog: ReactElement) => render(dialog, { wrapper: Phone })
 /** Lists that were marked stale are read again before the test looks further. */
 const settled = () => waitFor(() => expect(queryClient.isFetching()).toBe(0))
 const text = i18n.t
@@ -94,7 +76,7 @@ test('likers come newest first, and a tap closes the list and opens the profile'
 
 test('guests get no dialog and cause no read', () => {
   useSessionStore.setState({ session: null, profile: null })
-  const read = jest.spyOn(mockClient, 'from')
+  const read = jest.spyOn(member.client, 'from')
   show(<LikersModal postId={post} onClose={jest.fn()} />)
   expect(screen.toJSON()).toBeNull()
   expect(read).not.toHaveBeenCalled()
@@ -155,13 +137,13 @@ function goOffline() {
     throw new TypeError('Network request failed')
   }
   // Their own types take the compiler seconds.
-  const client = mockClient as unknown as Record<'rpc' | 'from', () => never>
+  const client = member.client as unknown as Record<'rpc' | 'from', () => never>
   jest.spyOn(client, 'rpc').mockImplementation(fail)
   jest.spyOn(client, 'from').mockImplementation(fail)
 }
 function goOnline() {
-  jest.mocked(mockClient.rpc).mockRestore()
-  jest.mocked(mockClient.from).mockRestore()
+  jest.mocked(member.client.rpc).mockRestore()
+  jest.mocked(member.client.from).mockRestore()
   onlineManager.setOnline(true)
 }
 

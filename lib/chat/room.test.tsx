@@ -1,29 +1,22 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { QueryClientProvider, useQuery } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
-import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
 
-import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { loseReply, Phone, signIn } from '@/dev/testing/phone'
 import { reachPlace } from '@/lib/chat/groups'
 import { useLiveMessages } from '@/lib/chat/liveMessages'
 import { messagesQuery } from '@/lib/chat/messageList'
 import { changeText, openText, roomText, typed } from '@/lib/chat/roomText'
 import { sendText, useArrivedText, useSendPhoto } from '@/lib/chat/sending'
-import { TOS_VERSION } from '@/lib/core/constants'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore, type SessionState } from '@/lib/core/session'
 import { dm, messagesIn, sent } from '@/supabase/tests/chatting'
 import { newMembers, operator, type Member } from '@/supabase/tests/members'
 
-let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
-  get supabase() {
-    return mockClient
-  },
-}))
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 
@@ -32,7 +25,6 @@ let mika: Member
 let haru: Member
 let nosy: Member
 let room: string
-const { fetch: connected } = globalThis
 /** Questions are answered with their last button. */
 const alerts = jest
   .spyOn(Alert, 'alert')
@@ -41,12 +33,7 @@ const alerts = jest
 beforeAll(async () => {
   backend = await startBackend()
   ;({ mika, haru, nosy } = await newMembers(backend, 'mika', 'haru', 'nosy'))
-  mockClient = mika.client as Client
-  useSessionStore.setState({
-    loading: false,
-    session: { user: { id: mika.id } },
-    profile: { id: mika.id, main_categories: ['figma'], tos_version: TOS_VERSION },
-  } as unknown as SessionState)
+  signIn(mika)
   room = await dm(mika, haru)
   await openText(room)
 }, START_TIMEOUT)
@@ -56,23 +43,7 @@ afterAll(async () => {
 })
 beforeEach(() => alerts.mockClear())
 
-const render = <Result,>(hook: () => Result) =>
-  renderHook(hook, {
-    wrapper: ({ children }: { children: ReactNode }) => (
-      <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-    ),
-  })
-
-/** The next message arrives, and its answer is lost on the way back. */
-function loseNextReply() {
-  globalThis.fetch = async (input, init) => {
-    const reply = await connected(input, init)
-    const isMessage = String(input).includes('/rest/v1/chat_messages') && init?.method === 'POST'
-    if (!isMessage) return reply
-    globalThis.fetch = connected
-    throw new TypeError('Network request failed')
-  }
-}
+const render = <Result,>(hook: () => Result) => renderHook(hook, { wrapper: Phone })
 
 /** Everybody's words in the room, the oldest first. */
 const stored = async () => (await messagesIn(mika, room))!.map(({ body }) => body)
@@ -112,7 +83,7 @@ test('an open room hears others write, answer, edit and recall, and reads what i
   await shows('two > ONE', 'ONE')
 
   // The server ends the channel, as it does when a token has run out.
-  const [channel] = mockClient.getChannels() as unknown as {
+  const [channel] = mika.client.getChannels() as unknown as {
     _trigger: (event: string, payload: object) => void
   }[]
   await act(async () => channel!._trigger('phx_close', {}))
@@ -122,14 +93,14 @@ test('an open room hears others write, answer, edit and recall, and reads what i
   await shows('three', 'two > 訊息已收回', '訊息已收回')
 
   unmount()
-  expect(mockClient.getChannels()).toEqual([])
+  expect(mika.client.getChannels()).toEqual([])
   expect(heard).not.toHaveBeenCalled()
   await Promise.all([mika, nosy].map(({ client }) => client.removeAllChannels()))
 })
 
 test('a text whose answer is lost comes back, and is there once when it is sent again', async () => {
   changeText(room, typed('only once'))
-  loseNextReply()
+  loseReply('/rest/v1/chat_messages')
   await sendText(room)
   expect(alerts).toHaveBeenCalledTimes(1)
   expect(roomText(room).input).toBe('only once')
@@ -140,7 +111,7 @@ test('a text whose answer is lost comes back, and is there once when it is sent 
 
 test('it leaves the field by itself once it stands among the messages', async () => {
   changeText(room, typed('here already'))
-  loseNextReply()
+  loseReply('/rest/v1/chat_messages')
   await sendText(room)
   expect(roomText(room).input).toBe('here already')
   const { unmount } = render(() =>
@@ -152,7 +123,7 @@ test('it leaves the field by itself once it stands among the messages', async ()
 
 test('a photo that is tried again is one message with its one file', async () => {
   const { result, unmount } = render(() => useSendPhoto(room))
-  loseNextReply()
+  loseReply('/rest/v1/chat_messages')
   await act(async () => result.current.send({ uri: 'file:///photo', width: 4, height: 3 }))
   // The alert offers to try again, which the test does.
   await waitFor(() => expect(result.current.isSending).toBe(false))

@@ -1,11 +1,10 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
-import type { ReactNode } from 'react'
 
-import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { Phone, signIn } from '@/dev/testing/phone'
 import { isPrivatePath } from '@/lib/collection/covers'
 import { useItemActions } from '@/lib/collection/itemActions'
 import { formOfItem, type CollectionFormValues } from '@/lib/collection/itemForm'
@@ -14,23 +13,16 @@ import type { CollectionItemRecord } from '@/lib/collection/items'
 import { useSaveItem } from '@/lib/collection/saveItem'
 import { useShowcases } from '@/lib/collection/showcase'
 import { useCollectionStats } from '@/lib/collection/stats'
-import { TOS_VERSION } from '@/lib/core/constants'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore, type SessionState } from '@/lib/core/session'
 import { newMember, type Member } from '@/supabase/tests/members'
 import { add, addCatalogItem } from '@/supabase/tests/rows'
 
-let mockClient: Client
 let mockCountsInBackend = false
-jest.mock('@/lib/core/supabase', () => ({
-  get supabase() {
-    return mockClient
-  },
-}))
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('@/lib/core/authOperation', () => ({
   useAuthOperation: () => (userId: string) => ({
     userId,
-    client: mockClient,
+    client: jest.requireMock('@/lib/core/supabase').supabase,
     isCurrent: () => true,
     assertCurrent: () => {},
   }),
@@ -49,12 +41,7 @@ const at = (minute: number) => new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOSt
 beforeAll(async () => {
   backend = await startBackend()
   owner = await newMember(backend)
-  mockClient = owner.client as Client
-  useSessionStore.setState({
-    loading: false,
-    session: { user: { id: owner.id } },
-    profile: { id: owner.id, main_categories: ['figma'], tos_version: TOS_VERSION },
-  } as unknown as SessionState)
+  signIn(owner)
   robot = await addCatalogItem(backend, 'Robot', { brand: 'Acme', scale: '1/12' })
   const { data } = await backend
     .operator()
@@ -92,12 +79,7 @@ afterEach(() => {
   queryClient.clear()
 })
 
-const render = <Result,>(hook: () => Result) =>
-  renderHook(hook, {
-    wrapper: ({ children }: { children: ReactNode }) => (
-      <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-    ),
-  }).result
+const render = <Result,>(hook: () => Result) => renderHook(hook, { wrapper: Phone }).result
 
 /** What is asked of the backend from now on. */
 function listen(): string[] {

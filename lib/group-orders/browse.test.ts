@@ -1,17 +1,13 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { signIn } from '@/dev/testing/phone'
 import { fetchFeaturedOrders } from '@/lib/group-orders/browse'
 import { newMember, operator } from '@/supabase/tests/members'
 import { add, addCatalogItem } from '@/supabase/tests/rows'
 
-let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
-  get supabase() {
-    return mockClient
-  },
-}))
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -24,7 +20,7 @@ const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOS
 test('promoted orders come first, then those of founding organizers, none twice', async () => {
   const founder = await newMember(backend)
   const other = await newMember(backend)
-  mockClient = other.client
+  signIn(other)
   await operator(backend)
     .from('profiles')
     .update({ founding_host: true })

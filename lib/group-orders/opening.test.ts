@@ -1,36 +1,29 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { cutLine, reconnect, signIn } from '@/dev/testing/phone'
 import { orderOpener } from '@/lib/group-orders/opening'
 import { newItem, startForm, type OrderForm } from '@/lib/group-orders/orderForm'
 import { newMember, operator, type Member } from '@/supabase/tests/members'
 
-let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
-  get supabase() {
-    return mockClient
-  },
-}))
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 
 let backend: TestBackend
 let organizer: Member
-const { fetch: connected } = globalThis
 
 beforeAll(async () => {
   backend = await startBackend()
   organizer = await newMember(backend)
-  mockClient = organizer.client
+  signIn(organizer)
   await operator(backend)
     .from('group_order_organizers')
     .insert({ user_id: organizer.id })
     .throwOnError()
 }, START_TIMEOUT)
-afterEach(() => {
-  globalThis.fetch = connected
-})
+afterEach(reconnect)
 afterAll(() => backend.close())
 
 const photo = { uri: 'file:///photo', width: 400, height: 300 }
@@ -42,17 +35,6 @@ const form = (values: Partial<OrderForm> = {}): OrderForm => ({
   ...values,
 })
 
-/** Loses what the backend says from now on about the address, and perhaps about the look afterwards. */
-function loseReplies(...addresses: string[]) {
-  globalThis.fetch = async (input, init) => {
-    const reply = await connected(input, init)
-    if (addresses.some((address) => String(input).includes(address))) {
-      throw new TypeError('Network request failed')
-    }
-    return reply
-  }
-}
-
 const orders = async () => {
   const { data } = await organizer.client
     .from('group_orders')
@@ -63,16 +45,16 @@ const orders = async () => {
 }
 
 test('an order whose reply was lost is found by its photos, not opened again', async () => {
-  loseReplies('create_group_order_with_items')
+  cutLine(['create_group_order_with_items', 'reply'])
   const id = await orderOpener()(form(), organizer.id, () => {})
 
   // The line is down for longer: the member is told, and tries again later.
   const open = orderOpener()
-  loseReplies('create_group_order_with_items', 'group_order_images')
+  cutLine(['create_group_order_with_items', 'reply'], ['group_order_images', 'reply'])
   await expect(open(form(), organizer.id, () => {})).rejects.toMatchObject({
     message: expect.stringContaining('Network request failed'),
   })
-  globalThis.fetch = connected
+  reconnect()
   const second = await open(form(), organizer.id, () => {})
 
   const stored = await orders()

@@ -1,9 +1,8 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
-import { TOS_VERSION } from '@/lib/core/constants'
-import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { cutLine, reconnect, signIn } from '@/dev/testing/phone'
 import { CardMissing, inquire } from '@/lib/market/inquiry'
 import { formOf, listingDiff, saveListing, type EditedListing } from '@/lib/market/listingEdit'
 import type { ListingForm } from '@/lib/market/listingForm'
@@ -11,28 +10,13 @@ import { deleteListing } from '@/lib/market/ownListings'
 import { batchPublisher } from '@/lib/market/publishListings'
 import { newMember, type Member } from '@/supabase/tests/members'
 
-let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
-  get supabase() {
-    return mockClient
-  },
-}))
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 
 let backend: TestBackend
 let seller: Member
 let buyer: Member
-const { fetch: connected } = globalThis
-
-function useAs(member: Member) {
-  mockClient = member.client
-  useSessionStore.setState({
-    loading: false,
-    session: { user: { id: member.id } },
-    profile: { id: member.id, main_categories: ['figma'], tos_version: TOS_VERSION },
-  } as unknown as SessionState)
-}
 
 beforeAll(async () => {
   backend = await startBackend()
@@ -40,9 +24,9 @@ beforeAll(async () => {
   buyer = await newMember(backend)
 }, START_TIMEOUT)
 afterAll(() => backend.close())
-beforeEach(() => useAs(seller))
+beforeEach(() => signIn(seller))
 afterEach(async () => {
-  globalThis.fetch = connected
+  reconnect()
   await backend.operator().from('listings').delete().not('id', 'is', null).throwOnError()
   await backend
     .operator()
@@ -91,18 +75,6 @@ const onSale = async () => {
   return data
 }
 
-/** Lets requests to some addresses fail: before they arrive, or on the way back. */
-function cutLine(...cuts: [address: string, at: 'request' | 'reply'][]) {
-  globalThis.fetch = async (input, init) => {
-    const at = cuts.find(([address]) => String(input).includes(address))?.[1]
-    if (at !== 'request') {
-      const reply = await connected(input, init)
-      if (!at) return reply
-    }
-    throw new TypeError('Network request failed')
-  }
-}
-
 test('a batch is published as the form tells it', async () => {
   await batchPublisher()(batch, seller.id, nothing)
   expect(await onSale()).toMatchObject([
@@ -134,13 +106,13 @@ test.each([
   ['never comes, since the call did not arrive', [['create_listings_batch', 'request']], 'failed'],
 ] as const)('a batch whose reply %s is there once after another tap', async (_how, cuts, first) => {
   const publish = batchPublisher()
-  cutLine(...cuts.map(([address, at]) => [address, at] as [string, 'request' | 'reply']))
+  cutLine(...cuts)
   const outcome = await publish(batch, seller.id, nothing).then(
     () => 'published',
     () => 'failed',
   )
   expect(outcome).toBe(first)
-  globalThis.fetch = connected
+  reconnect()
   await publish(batch, seller.id, nothing)
   expect(await onSale()).toHaveLength(3)
 })
@@ -161,7 +133,7 @@ test('a listing whose deletion went unanswered is deleted, photos included', asy
   const paths = images.map((image: { storage_path: string }) => image.storage_path)
   cutLine(['/listings', 'reply'])
   await expect(deleteListing(id, paths)).rejects.toBeTruthy()
-  globalThis.fetch = connected
+  reconnect()
   await deleteListing(id, paths)
   expect(await photosOf(seller)).toEqual([])
 })
@@ -186,10 +158,10 @@ test('a listing with a review stays', async () => {
 
 test('a buyer who asks again goes on in the same chat, with one card of the item', async () => {
   const listing = { ...(await offered()), catalog_items: null }
-  useAs(buyer)
+  signIn(buyer)
   cutLine(['/chat_messages', 'request'])
   await expect(inquire(listing, buyer.id)).rejects.toBeInstanceOf(CardMissing)
-  globalThis.fetch = connected
+  reconnect()
   const conversation = await inquire(listing, buyer.id)
   expect(await inquire(listing, buyer.id)).toBe(conversation)
   const { data: cards } = await seller.client
@@ -223,7 +195,7 @@ test('an edit stores what differs and drops the photos that were taken out', asy
   const uploaded = new Map<string, string>()
   cutLine(['update_listing', 'reply'])
   await expect(save()).rejects.toBeTruthy()
-  globalThis.fetch = connected
+  reconnect()
   await save()
   const [saved] = await onSale()
   expect(saved).toMatchObject({ price: 450, meetup_area: '台北市' })

@@ -1,27 +1,19 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
-import type { ReactNode } from 'react'
 import { Alert } from 'react-native'
 
-import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { loseReply, Phone, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore, type SessionState } from '@/lib/core/session'
 import { useCommentComposer } from '@/lib/post/commentComposer'
 import { useComments } from '@/lib/post/comments'
 import { useDeletePost } from '@/lib/post/postDetail'
 import { useCreateShelf, usePostShelves } from '@/lib/post/shelves'
 import { addPost, newMember, type Member } from '@/supabase/tests/members'
 
-let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
-  get supabase() {
-    return mockClient
-  },
-}))
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 jest.mock('@/lib/core/images/photoPicks', () => ({
@@ -31,7 +23,6 @@ jest.mock('@/lib/core/images/photoPicks', () => ({
 let backend: TestBackend
 let member: Member
 let postId: string
-const { fetch: connected } = globalThis
 /** Questions are answered with yes. */
 const alerts = jest
   .spyOn(Alert, 'alert')
@@ -40,13 +31,8 @@ const alerts = jest
 beforeAll(async () => {
   backend = await startBackend()
   member = await newMember(backend)
-  mockClient = member.client
+  signIn(member)
   postId = await addPost(backend, member)
-  useSessionStore.setState({
-    loading: false,
-    session: { user: { id: member.id } },
-    profile: { id: member.id, main_categories: ['figma'], tos_version: TOS_VERSION },
-  } as unknown as SessionState)
 }, START_TIMEOUT)
 afterAll(async () => {
   queryClient.clear()
@@ -54,24 +40,7 @@ afterAll(async () => {
 })
 beforeEach(() => alerts.mockClear())
 
-const render = <Result,>(hook: () => Result) =>
-  renderHook(hook, {
-    wrapper: ({ children }: { children: ReactNode }) => (
-      <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-    ),
-  }).result
-
-/** The next write of a table arrives, and its answer is lost on the way back. */
-function loseNextReply(table: string) {
-  globalThis.fetch = async (input, init) => {
-    const reply = await connected(input, init)
-    if (!String(input).includes(`/rest/v1/${table}`) || (init?.method ?? 'GET') === 'GET') {
-      return reply
-    }
-    globalThis.fetch = connected
-    throw new TypeError('Network request failed')
-  }
-}
+const render = <Result,>(hook: () => Result) => renderHook(hook, { wrapper: Phone }).result
 
 test('a comment that is sent again stands there once, with one photo', async () => {
   const posted = jest.fn()
@@ -79,7 +48,7 @@ test('a comment that is sent again stands there once, with one photo', async () 
   act(() => composer.current.setBody(' Lovely! '))
   await act(() => composer.current.pickPhoto())
 
-  loseNextReply('comments')
+  loseReply('/rest/v1/comments')
   await act(async () => composer.current.send())
   await waitFor(() => expect(alerts).toHaveBeenCalledTimes(1))
   expect(composer.current.body).toBe(' Lovely! ')
@@ -103,7 +72,7 @@ test('the shelf that a member just made is not refused as a second one', async (
   await waitFor(() => expect(shelves.current.list).toEqual([]))
   const created = jest.fn()
 
-  loseNextReply('post_shelves')
+  loseReply('/rest/v1/post_shelves')
   await act(async () => shelves.current.createShelf('Mecha', created))
   await waitFor(() => expect(alerts).toHaveBeenCalledTimes(1))
   await act(async () => shelves.current.createShelf('Mecha', created))
@@ -135,7 +104,7 @@ test('a long thread is read whole, comments of one moment included', async () =>
 test('a post that is gone already counts as deleted', async () => {
   const deleted = jest.fn()
   const deletion = render(() => useDeletePost({ postId, imagePaths: [], onDeleted: deleted }))
-  loseNextReply('posts')
+  loseReply('/rest/v1/posts')
   await act(async () => deletion.current.confirmDelete())
   await waitFor(() => expect(alerts).toHaveBeenCalledTimes(2))
   expect(deleted).not.toHaveBeenCalled()

@@ -1,16 +1,13 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
-import { createElement, type ReactNode } from 'react'
 import { Alert } from 'react-native'
 
-import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { Phone, signIn } from '@/dev/testing/phone'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore } from '@/lib/core/session'
 import { useBadgeWall, useShowcaseToggle } from '@/lib/profile/badgeWall'
 import { useFollow, useFollowsList, useMemberCounts } from '@/lib/profile/follows'
 import { useFollowedMembers } from '@/lib/profile/memberSearch'
@@ -18,12 +15,7 @@ import { fetchMemberPosts } from '@/lib/profile/profilePosts'
 import { useTitleChoice } from '@/lib/profile/titles'
 import { addPosts, newMember, operator, type Member } from '@/supabase/tests/members'
 
-let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
-  get supabase() {
-    return mockClient
-  },
-}))
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.spyOn(Alert, 'alert')
 
 let backend: TestBackend
@@ -39,12 +31,7 @@ beforeAll(async () => {
     .update({ display_name: 'A, b (c) "d"' })
     .eq('id', friend.id)
     .throwOnError()
-  mockClient = reader.client as Client
-  useSessionStore.setState({
-    loading: false,
-    session: { user: { id: reader.id } } as never,
-    profile: { id: reader.id, main_categories: ['other'], tos_version: TOS_VERSION } as never,
-  })
+  signIn(reader)
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
@@ -54,9 +41,7 @@ beforeEach(() => {
   jest.mocked(Alert.alert).mockClear()
 })
 
-const wrapper = ({ children }: { children: ReactNode }) =>
-  createElement(QueryClientProvider, { client: queryClient }, children)
-const render = <Value>(hook: () => Value) => renderHook(hook, { wrapper }).result
+const render = <Value>(hook: () => Value) => renderHook(hook, { wrapper: Phone }).result
 
 test('pages of posts go on where the last one ended, pinned or not', async () => {
   // All of one moment, so that only the ids tell the unpinned ones apart.

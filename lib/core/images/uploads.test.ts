@@ -1,38 +1,24 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { cutLine, reconnect, signIn } from '@/dev/testing/phone'
 import { isLostReply, withUploads } from '@/lib/core/images/uploads'
 import { newMember, type Member } from '@/supabase/tests/members'
 
-let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
-  get supabase() {
-    return mockClient
-  },
-}))
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 
 let backend: TestBackend
 let member: Member
-const { fetch: connected } = globalThis
 
 beforeAll(async () => {
   backend = await startBackend()
   member = await newMember(backend)
-  mockClient = member.client
+  signIn(member)
 }, START_TIMEOUT)
 afterAll(() => backend.close())
-
-/** Cuts the line at the write that the pictures are for, before the request or before its reply. */
-function cutLine(moment: 'request' | 'reply') {
-  globalThis.fetch = async (input, init) => {
-    if (!String(input).includes('/rest/v1/wanted_posts')) return connected(input, init)
-    if (moment === 'reply') await connected(input, init)
-    throw new TypeError('Network request failed')
-  }
-}
 
 const post = (title: string | null) =>
   withUploads('wanted-images', member.id, async ({ upload, send }) => {
@@ -59,7 +45,7 @@ async function outcomeOf(attempt: Promise<unknown>) {
     () => null,
     (thrown: unknown) => thrown,
   )
-  globalThis.fetch = connected
+  reconnect()
   const files = await member.client.storage.from('wanted-images').list(member.id)
   const posts = await member.client.from('wanted_posts').select('id').throwOnError()
   const { length: stored } = files.data!
@@ -87,7 +73,7 @@ test.each([
   ['request', 0],
   ['reply', 1],
 ] as const)('a line cut at the %s keeps the photos: nobody knows', async (moment, posts) => {
-  cutLine(moment)
+  cutLine(['/rest/v1/wanted_posts', moment])
   expect(await outcomeOf(post('Wanted'))).toEqual({
     failed: true,
     unclear: true,

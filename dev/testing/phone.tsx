@@ -1,0 +1,58 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+
+import type { Client } from '@/dev/testing/backend'
+import { TOS_VERSION } from '@/lib/core/constants'
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore, type SessionState } from '@/lib/core/session'
+import type { Member } from '@/supabase/tests/members'
+
+/**
+ * The client of whoever signed in last. Tests that talk to a backend put it in the app's place:
+ *
+ *     jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+ */
+export let supabase: Client
+
+export function signIn({ id, client }: Member) {
+  supabase = client as Client
+  useSessionStore.setState({
+    loading: false,
+    session: { user: { id } },
+    profile: { id, main_categories: ['figma'], tos_version: TOS_VERSION },
+  } as unknown as SessionState)
+}
+
+/** The `wrapper` of hooks and widgets that read the backend. */
+export const Phone = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+)
+
+const { fetch: connected } = globalThis
+const lost = () => new TypeError('Network request failed')
+
+export const reconnect = () => {
+  globalThis.fetch = connected
+}
+
+/** Until `reconnect`, requests to some addresses fail: before they arrive, or on the way back. */
+export function cutLine(...cuts: (readonly [address: string, at: 'request' | 'reply'])[]) {
+  globalThis.fetch = async (input, init) => {
+    const at = cuts.find(([address]) => String(input).includes(address))?.[1]
+    if (at === 'request') throw lost()
+    const reply = await connected(input, init)
+    if (at) throw lost()
+    return reply
+  }
+}
+
+/** The next write to an address arrives, and its answer is lost on the way back. */
+export function loseReply(address: string) {
+  globalThis.fetch = async (input, init) => {
+    const reply = await connected(input, init)
+    const isRead = (init?.method ?? 'GET') === 'GET'
+    if (isRead || !String(input).includes(address)) return reply
+    reconnect()
+    throw lost()
+  }
+}
