@@ -35,10 +35,7 @@ const SCREENS: Record<string, Screen> = {
   Marketplace: { from: '/market', tap: button(/Browse Marketplace/), content: text(/NT\$/) },
   Collection: { tap: tab('Collection'), content: text('Total items') },
   'Own profile': { tap: tab('Me'), content: text('Followers') },
-  Messages: {
-    tap: button(/^Messages/),
-    content: (page) => page.getByText('はる', { exact: true }),
-  },
+  Messages: { tap: button(/^Messages/), content: button(/^はる /) },
   'A post': { tap: button('Comment'), content: (page) => page.getByLabel(/^Add a comment/) },
   Notifications: { tap: button(/^Notifications/), content: text(/commented/) },
 }

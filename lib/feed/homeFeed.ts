@@ -46,12 +46,17 @@ export function useFeedView() {
   }
 }
 
+export type FeedView = ReturnType<typeof useFeedView>
+
 interface HomeFeedView {
   tab: FeedTab
   sort: FeedSort
   /** Of the random order; read anew for every page. */
   seedRef: { current: string }
 }
+
+/** A new array for each render would have the whole list mixed and laid out anew. */
+const NO_PAGES: PostRecord[][] = []
 
 /** The home feed of whoever reads it: its source of pages, and the list to show. */
 export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
@@ -60,7 +65,7 @@ export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
   const guestFeed = useGuestFeed(isGuestReader, sort, seedRef)
   const { query: source, queryKey } = isGuestReader ? guestFeed : memberFeed
 
-  const pages = source.data?.pages ?? []
+  const pages = source.data?.pages ?? NO_PAGES
   const { news, refreshNews } = useNewsPosts(tab, pages.length)
   const posts = homeFeedPosts({ tab, pages, news, hasNextPage: source.hasNextPage })
 

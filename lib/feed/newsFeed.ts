@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { fetchGuestBotPosts } from '@/lib/feed/guestFeed'
@@ -55,11 +56,12 @@ export function useNewsPosts(tab: FeedTab, pagesLoaded: number) {
   const followsNews = useFollowsNews(memberUid, tab === 'following')
   const isMixedIn = tab === 'explore' || followsNews
   const count = newsCount(tab, pagesLoaded)
-  const { data, isStale, refetch } = useQuery({
+  const queryKey = isGuestReader
+    ? ['guest-feed-bot', count]
+    : postLists.feed('news-bot', memberUid, count)
+  const { data } = useQuery({
     ...KEEPS_ITS_PLACE,
-    queryKey: isGuestReader
-      ? ['guest-feed-bot', count]
-      : postLists.feed('news-bot', memberUid, count),
+    queryKey,
     queryFn: async ({ signal }): Promise<FeedData> => {
       const posts = isGuestReader
         ? await fetchGuestBotPosts(count)
@@ -74,7 +76,7 @@ export function useNewsPosts(tab: FeedTab, pagesLoaded: number) {
   return {
     news: isMixedIn ? (data?.pages[0] ?? NO_NEWS) : undefined,
     refreshNews: () => {
-      if (isMixedIn && isStale) void refetch()
+      if (isMixedIn) void queryClient.refetchQueries({ queryKey, exact: true, stale: true })
     },
   }
 }

@@ -1,0 +1,97 @@
+import type { FlashListRef, ListRenderItem } from '@shopify/flash-list'
+import type { Ref } from 'react'
+import { useTranslation } from 'react-i18next'
+import { View } from 'react-native'
+
+import { EmptyState } from '@/components/core/EmptyState'
+import { ListUnderHeader } from '@/components/core/lists/ListUnderHeader'
+import { usePagedRows } from '@/components/core/lists/pagedRows'
+import { FeedSkeleton } from '@/components/core/Skeleton'
+import { FeedCard } from '@/components/feed/FeedCard'
+import { HomeGuideSlot } from '@/components/feed/HomeGuideSlot'
+import { SuggestedFollows } from '@/components/feed/SuggestedFollows'
+import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
+import { isPlainPicture } from '@/lib/core/media/carouselMedia'
+import { useGuestMode } from '@/lib/core/session'
+import { useContentWidth } from '@/lib/core/wideWindow'
+import { useFeedActions } from '@/lib/feed/feedActions'
+import { useChipHint } from '@/lib/feed/guideHints'
+import { useHomeFeed, usePicturesAhead, type FeedView } from '@/lib/feed/homeFeed'
+import type { HomeGuide } from '@/lib/feed/homeGuide'
+import type { PostDialogState } from '@/lib/post/postDialogs'
+import type { PostRecord } from '@/lib/post/postRecords'
+
+/** Cards are often taller than the window: what counts is how much of it one takes. */
+const VISIBLE = { viewAreaCoveragePercentThreshold: 40 }
+
+const CardSeparator = () => <View className="h-px bg-accent" />
+
+interface FeedListProps {
+  ref: Ref<FlashListRef<PostRecord>>
+  view: FeedView
+  header: SlidingHeader
+  guide: HomeGuide
+  dialogActions: PostDialogState['actions']
+  /** Shows the posts of followed members. */
+  onGoFollow: () => void
+}
+
+/** The posts of the home screen, apart from it: laying out a list anew is costly. */
+export function FeedList({ ref, view, header, guide, dialogActions, onGoFollow }: FeedListProps) {
+  const { t } = useTranslation('feed')
+  const { memberUid } = useGuestMode()
+  const { posts, source, refresh } = useHomeFeed(view)
+  const { actions, likePendingId } = useFeedActions()
+  const { hintPostId, onViewableItemsChanged, onDismissCategoryHint } = useChipHint(
+    guide.showChipHint,
+  )
+  const fetchPicturesAfter = usePicturesAhead(posts)
+  const cardW = useContentWidth()
+
+  const renderCard: ListRenderItem<PostRecord> = ({ item, extraData }) => (
+    <FeedCard
+      item={item}
+      uid={memberUid}
+      cardW={cardW}
+      likePending={extraData.likePendingId === item.id}
+      showCategoryHint={extraData.hintPostId === item.id}
+      onDismissCategoryHint={onDismissCategoryHint}
+      {...actions}
+      {...dialogActions}
+    />
+  )
+  const list = usePagedRows({
+    query: source,
+    rows: posts,
+    header: view.tab === 'explore' ? <HomeGuideSlot {...guide} onGoFollow={onGoFollow} /> : null,
+    empty:
+      memberUid && view.tab === 'following' ? (
+        <SuggestedFollows />
+      ) : (
+        <EmptyState title={t('empty.title')} hint={t('empty.hint')} />
+      ),
+    failed: { title: t('loadFailed.title'), hint: t('loadFailed.hint') },
+    retryMore: t('loadMoreFailed'),
+    loading: <FeedSkeleton />,
+    onRefresh: refresh,
+  })
+
+  return (
+    <ListUnderHeader
+      {...list}
+      ref={ref}
+      header={header}
+      renderItem={renderCard}
+      getItemType={(post) => (isPlainPicture(post) ? 'picture' : 'media')}
+      extraData={{ likePendingId, hintPostId }}
+      ItemSeparatorComponent={CardSeparator}
+      viewabilityConfig={VISIBLE}
+      // The list keeps the first one it is given; both of these read what is current.
+      onViewableItemsChanged={(change) => {
+        onViewableItemsChanged(change)
+        fetchPicturesAfter(change.viewableItems)
+      }}
+      onEndReachedThreshold={1.5}
+    />
+  )
+}
