@@ -9,6 +9,7 @@ import { IconButton } from '@/components/core/IconButton'
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
+import { stateOfRead } from '@/components/core/PageNotice'
 import { CommentComposer, type CommentComposerHandle } from '@/components/post/CommentComposer'
 import { CommentRow, type CommentActions } from '@/components/post/CommentRow'
 import { PostBlock } from '@/components/post/PostBlock'
@@ -50,17 +51,7 @@ export function PostDetail() {
         ) : (
           <Page
             title={t('title')}
-            state={
-              query.isError || post === null
-                ? {
-                    kind: 'failed',
-                    title: t('loadFailed'),
-                    hint: t('loadFailedHint'),
-                    retry: query.refetch,
-                    isRetrying: query.isFetching,
-                  }
-                : 'loading'
-            }
+            state={stateOfRead(query, { title: t('loadFailed'), hint: t('loadFailedHint') })}
           />
         )}
       </View>

@@ -7,7 +7,7 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { Field } from '@/components/core/Field'
 import { Page } from '@/components/core/Page'
-import type { Notice } from '@/components/core/PageNotice'
+import { stateOfRead } from '@/components/core/PageNotice'
 import { SubmitButton } from '@/components/core/SubmitButton'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { CaptionField } from '@/components/post/CaptionField'
@@ -32,21 +32,19 @@ export function PostEdit() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('post')
   const { memberUid } = useGuestMode()
-  const { post, isError, isFetching, refetch } = useEditedPost(id)
+  const { post, ...query } = useEditedPost(id)
 
   if (post && post.author_id === memberUid) return <EditForm post={post} />
-  const notice: Notice | null = post
-    ? { kind: 'forbidden', title: t('edit.onlyOwn') }
-    : isError
-      ? {
-          kind: 'failed',
-          title: t('loadFailed'),
-          hint: t('loadFailedHint'),
-          retry: refetch,
-          isRetrying: isFetching,
-        }
-      : null
-  return <Page title={t('edit.title')} state={notice ?? 'loading'} />
+  return (
+    <Page
+      title={t('edit.title')}
+      state={
+        post
+          ? { kind: 'forbidden', title: t('edit.onlyOwn') }
+          : stateOfRead(query, { title: t('loadFailed'), hint: t('loadFailedHint') })
+      }
+    />
+  )
 }
 
 function EditForm({ post }: { post: EditedPost }) {

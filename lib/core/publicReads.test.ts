@@ -54,3 +54,17 @@ test('a refusal reaches the caller, except for pinned posts', async () => {
   answer([{ id: 1 }])
   expect(await fetchPublicWebPinnedPosts('mei')).toEqual([{ id: 1 }])
 })
+
+test('a guest does not wait for ever for an answer that never comes', async () => {
+  jest.useFakeTimers()
+  request.mockImplementation(
+    (_, { signal }: { signal: AbortSignal }) =>
+      new Promise((_resolve, reject) =>
+        signal.addEventListener('abort', () => reject(new Error('Aborted'))),
+      ),
+  )
+  const failure = fetchPublicWebPosts().catch((error: Error) => error)
+  await jest.advanceTimersByTimeAsync(30_000)
+  jest.useRealTimers()
+  expect(await failure).toMatchObject({ message: expect.stringContaining('timed out') })
+})

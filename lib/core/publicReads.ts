@@ -2,11 +2,13 @@ import { createClient } from '@supabase/supabase-js'
 
 import type { Database } from '@/lib/core/database.types'
 import { PUBLIC_BROWSE_AUTH_OPTIONS } from '@/lib/core/publicPaths'
+import { fetchInTime } from '@/lib/core/requests'
 import { settings } from '@/lib/core/settings'
 
 /** Reads as nobody, whoever is signed in. */
 const publicClient = createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {
   auth: { ...PUBLIC_BROWSE_AUTH_OPTIONS, storageKey: 'tandrelix-public-browse' },
+  global: { fetch: fetchInTime },
 })
 
 type PublicProcedure = keyof Database['public']['Functions'] & string

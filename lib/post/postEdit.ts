@@ -34,13 +34,13 @@ export type EditedPost = Awaited<ReturnType<typeof fetchEditedPost>>
  * form opened with stays, whatever later reads bring.
  */
 export function useEditedPost(id: string) {
-  const { data, isSuccess, isFetchedAfterMount, ...query } = useQuery({
+  const query = useQuery({
     queryKey: postEditKey(id),
     queryFn: () => fetchEditedPost(id),
     refetchOnMount: 'always',
   })
   const [post, setPost] = useState<EditedPost>()
-  if (!post && isSuccess && isFetchedAfterMount) setPost(data)
+  if (!post && query.isSuccess && query.isFetchedAfterMount) setPost(query.data)
   return { ...query, post }
 }
 

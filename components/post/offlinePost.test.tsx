@@ -1,0 +1,32 @@
+import { onlineManager } from '@tanstack/react-query'
+import { render, screen } from '@testing-library/react-native'
+
+import { PostDetail } from '@/components/post/PostDetail'
+import { PostEdit } from '@/components/post/PostEdit'
+import { Phone, signIn } from '@/dev/testing/phone'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import type { Member } from '@/supabase/tests/members'
+
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('expo-router', () => ({
+  useLocalSearchParams: () => ({ id: 'a-post' }),
+  useRouter: () => ({}),
+}))
+
+beforeEach(() => {
+  signIn({ id: 'me' } as Member)
+  onlineManager.setOnline(false)
+})
+afterEach(() => {
+  queryClient.clear()
+  onlineManager.setOnline(true)
+})
+
+test.each([
+  ['The post', PostDetail],
+  ['Its form', PostEdit],
+])('%s, not read yet, tells an offline reader instead of loading for ever', (_, Screen) => {
+  render(<Screen />, { wrapper: Phone })
+  expect(screen.getByText(i18n.t('post:loadFailed'))).toBeTruthy()
+})
