@@ -31,7 +31,7 @@ export const NOTIFICATION_TYPES = [
 export type NotificationType = (typeof NOTIFICATION_TYPES)[number]
 
 /** The events of a contest that are told on its results page. */
-export const CONTEST_RESULT_EVENTS: ReadonlySet<unknown> = new Set([
+const CONTEST_RESULT_EVENTS: ReadonlySet<unknown> = new Set([
   'published',
   'awarded',
   'result_corrected',

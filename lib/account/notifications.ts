@@ -51,7 +51,7 @@ async function countUnread(tab: NotificationCategory): Promise<number> {
 }
 
 /** How much is new on each tab of the screen. */
-export function useUnreadByTab() {
+function useUnreadByTab() {
   const { memberUid } = useGuestMode()
   return useQuery({
     queryKey: tabCountsKey(memberUid),
@@ -142,15 +142,14 @@ export function useNotifications(tab: NotificationCategory, scrollToTop: () => v
 
   const refresh = () => Promise.all([refreshFromTop(queryKey), counts.refetch()])
   const readAgain = useEffectEvent(() => {
-    const held = queryClient.getQueryData<Held>(queryKey)
-    if (!held) return
+    if (!memberUid) return
     void counts.refetch({ cancelRefetch: false })
     // A long list has let go of its newest page, which is what the member comes back for.
-    if (held.pageParams[0] === null) {
-      void query.refetch({ cancelRefetch: false })
-    } else {
+    if (queryClient.getQueryData<Held>(queryKey)?.pageParams[0]) {
       scrollToTop()
       void refreshFromTop(queryKey)
+    } else {
+      void query.refetch({ cancelRefetch: false })
     }
   })
   const isWatched = useWatched()
