@@ -17,7 +17,7 @@ import { stamp } from '@/lib/core/clock'
 export function AnnouncementDetail() {
   const { t } = useTranslation(['announcement', 'common'])
   const { id } = useLocalSearchParams<{ id: string }>()
-  const { data, isError, isFetching, isLoading, refetch } = useAnnouncementDetail(id)
+  const { data, isError, isFetching, isLoading, isPaused, refetch } = useAnnouncementDetail(id)
   return (
     <Page title={t('title')} state={isLoading && 'loading'}>
       {data ? (
@@ -28,7 +28,7 @@ export function AnnouncementDetail() {
           title={t('notFoundTitle')}
           hint={t('notFoundHint')}
           action={
-            isError && (
+            (isError || isPaused) && (
               <Button
                 variant="secondary"
                 label={t('common:action.retry')}

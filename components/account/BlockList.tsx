@@ -5,12 +5,15 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { ListFooter } from '@/components/core/lists/ListFooter'
 import { PersonRow } from '@/components/core/PersonRow'
+import { useLiveText } from '@/lib/core/liveText'
+import { personName } from '@/lib/core/people'
 import { useBlockList } from '@/lib/profile/blocks'
 
 /** Whom the member blocks. */
 export function BlockList() {
   const { t } = useTranslation('settings')
   const { query, unblock, isUnblocking } = useBlockList()
+  const nameOf = useLiveText(personName)
   const blocks = query.data ?? []
   if (!blocks.length) return <Text className="text-sm text-muted">{t('blocks.empty')}</Text>
   return (
@@ -28,6 +31,7 @@ export function BlockList() {
                 variant="secondary"
                 size="sm"
                 label={t('blocks.unblock')}
+                accessibilityLabel={`${t('blocks.unblock')}, ${nameOf(profile)}`}
                 disabled={isUnblocking}
                 onPress={() => unblock(id)}
               />

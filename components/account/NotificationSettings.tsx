@@ -16,11 +16,11 @@ import {
 export function NotificationSettings() {
   const { t } = useTranslation('settings')
   const { query, change, isSaving } = useNotificationSettings()
-  const { data: choices, isLoading, isPaused, refetch } = query
+  const { data: choices, isLoading, refetch } = query
   return (
     <Page
       title={t('notificationSettings.title')}
-      state={isLoading && !isPaused && 'loading'}
+      state={isLoading && 'loading'}
       className="gap-3 p-4"
     >
       <Text className="text-sm text-muted">{t('notificationSettings.intro')}</Text>

@@ -51,7 +51,11 @@ export function TwoFactor() {
             setStep(null)
             setOn(true)
           }}
-          onCancel={() => setStep(null)}
+          onCancel={() => {
+            setStep(null)
+            // A code may have been accepted though its answer got lost.
+            void refetch()
+          }}
         />
       )
     }

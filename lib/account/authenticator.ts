@@ -32,7 +32,11 @@ export function useAuthenticator() {
   const query = useQuery({ queryKey, queryFn: isAuthenticatorOn, enabled: !!memberUid })
   return {
     ...query,
-    setOn: (isOn: boolean) => void queryClient.setQueryData(queryKey, isOn),
+    setOn: (isOn: boolean) => {
+      queryClient.setQueryData(queryKey, isOn)
+      // A read on its way would bring back how things stood before.
+      void queryClient.invalidateQueries({ queryKey })
+    },
   }
 }
 

@@ -1,0 +1,50 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
+import { Secret, TOTP } from 'otpauth'
+import { Alert } from 'react-native'
+
+import { TwoFactor } from '@/components/account/TwoFactor'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { cutLine, Phone, reconnect, signIn } from '@/dev/testing/phone'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { newMember } from '@/supabase/tests/members'
+
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('expo-router', () => ({ useRouter: () => ({}) }))
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  signIn(await newMember(backend))
+}, START_TIMEOUT)
+afterAll(async () => {
+  queryClient.clear()
+  await backend.close()
+})
+
+test('a code that was accepted counts, though its answer got lost', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+  const press = async (label: string) => {
+    const button = await screen.findByText(label)
+    await act(async () => fireEvent.press(button))
+  }
+  render(<TwoFactor />, { wrapper: Phone })
+  await press(i18n.t('auth:twoFactor.off.enable'))
+  const copy = i18n.t('auth:twoFactor.enroll.copy')
+  const { accessibilityLabel } = (await screen.findByLabelText(new RegExp(`^${copy}, `))).props
+  const secret = Secret.fromBase32(accessibilityLabel.replace(`${copy}, `, ''))
+
+  // The auth client tells of it there too.
+  jest.spyOn(console, 'error').mockImplementation()
+  cutLine(['/verify', 'reply'])
+  fireEvent.changeText(screen.getByPlaceholderText('123456'), new TOTP({ secret }).generate())
+  await press(i18n.t('auth:twoFactor.enroll.submit'))
+  const failed = i18n.t('auth:twoFactor.verifyFailedTitle')
+  await waitFor(() => expect(alert).toHaveBeenCalledWith(failed, expect.anything()))
+  reconnect()
+  await press(i18n.t('common:action.cancel'))
+  expect(await screen.findByText(i18n.t('auth:twoFactor.enabled.title'))).toBeTruthy()
+})
