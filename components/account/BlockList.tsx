@@ -3,8 +3,10 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
-import { ListFooter } from '@/components/core/lists/ListFooter'
+import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
 import { PersonRow } from '@/components/core/PersonRow'
+import { Spinner } from '@/components/core/Spinner'
+import { listView } from '@/lib/core/lists/pagedList'
 import { useLiveText } from '@/lib/core/liveText'
 import { personName } from '@/lib/core/people'
 import { useBlockList } from '@/lib/profile/blocks'
@@ -15,6 +17,9 @@ export function BlockList() {
   const { query, unblock, isUnblocking } = useBlockList()
   const nameOf = useLiveText(personName)
   const blocks = query.data ?? []
+  const view = listView(query)
+  if (view === 'loading') return <Spinner />
+  if (view === 'failed') return <RetryLine onPress={() => void query.refetch()} />
   if (!blocks.length) return <Text className="text-sm text-muted">{t('blocks.empty')}</Text>
   return (
     <View>

@@ -1,0 +1,24 @@
+import { onlineManager } from '@tanstack/react-query'
+import { render, screen } from '@testing-library/react-native'
+
+import { BlockList } from '@/components/account/BlockList'
+import { Phone, signIn } from '@/dev/testing/phone'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import type { Member } from '@/supabase/tests/members'
+
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('expo-router', () => ({}))
+
+afterAll(() => {
+  queryClient.clear()
+  onlineManager.setOnline(true)
+})
+
+test('nobody is told that they block no one before that is known', () => {
+  signIn({ id: 'me' } as Member)
+  onlineManager.setOnline(false)
+  render(<BlockList />, { wrapper: Phone })
+  expect(screen.getByText(i18n.t('common:action.retry'))).toBeTruthy()
+  expect(screen.queryByText(i18n.t('settings:blocks.empty'))).toBeNull()
+})
