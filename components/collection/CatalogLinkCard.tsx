@@ -135,6 +135,7 @@ export function CatalogLinkCard({ item, actions, isBusy, onOpen }: CatalogLinkCa
         <CatalogPicker
           onSelect={(chosen) => {
             setPicking(false)
+            actions.forgetFailure()
             setCandidate(chosen)
           }}
           onClose={() => setPicking(false)}

@@ -13,14 +13,14 @@ interface CatalogVersionsProps {
   /** In their order; null when there is no choice. */
   versions: readonly CatalogVersionEntry[] | null
   /** Where members read them; guests get them with the product. */
-  query: Pick<UseQueryResult, 'isFetching' | 'isError' | 'refetch'>
+  query: Pick<UseQueryResult, 'isLoading' | 'isLoadingError' | 'refetch'>
   onSelect: (versionId: string) => void
 }
 
 /** The versions of a product, to go from one to another. */
 export function CatalogVersions({ itemId, versions, query, onSelect }: CatalogVersionsProps) {
   const { t } = useTranslation(['catalog', 'common'])
-  if (!versions && !query.isFetching && !query.isError) return null
+  if (!versions && !query.isLoading && !query.isLoadingError) return null
   return (
     <View className="gap-2">
       <Text accessibilityRole="header" className="text-sm font-semibold text-ink">
@@ -51,7 +51,7 @@ export function CatalogVersions({ itemId, versions, query, onSelect }: CatalogVe
             )
           })}
         </ScrollView>
-      ) : query.isFetching ? (
+      ) : query.isLoading ? (
         <View accessibilityLabel={t('common:action.loading')} accessibilityState={{ busy: true }}>
           <Skeleton style={{ height: 36, width: '60%' }} />
         </View>

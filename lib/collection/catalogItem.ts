@@ -7,6 +7,7 @@ import { i18n } from '@/lib/core/i18n'
 import { publicRpc, type PublicPageRecord } from '@/lib/core/publicReads'
 import { requireMember, useReader } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { isTransientError } from '@/lib/core/transient'
 import type { CatalogVersionEntry } from '@/lib/collection/catalogVersions'
 import { refreshCollection } from '@/lib/collection/itemReads'
 import { isWanted } from '@/lib/collection/items'
@@ -89,6 +90,10 @@ export function useAddToCollection(catalogItemId: string, memberUid: string | un
             i18n.t('catalog:item.addedWishlistMessage'),
           )
         : Alert.alert(i18n.t('catalog:item.addedCollection')),
-    onError: (error) => showFailure(i18n.t('catalog:item.addFailed'), error),
+    onError: (error) => {
+      showFailure(i18n.t('catalog:item.addFailed'), error)
+      // It may have been added nevertheless.
+      if (memberUid && isTransientError(error)) void refreshCollection(memberUid)
+    },
   })
 }

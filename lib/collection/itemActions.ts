@@ -7,8 +7,14 @@ import type { CatalogModel } from '@/lib/core/catalogSearch'
 import { UserFacingError, userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { isTransientError } from '@/lib/core/transient'
 import { collectionComposeName } from '@/lib/collection/itemForm'
-import { collectionStatsKey, showItem, showItemChange } from '@/lib/collection/itemReads'
+import {
+  collectionStatsKey,
+  refreshCollection,
+  showItem,
+  showItemChange,
+} from '@/lib/collection/itemReads'
 import {
   assertNoWantedDuplicate,
   deleteCollectionItem,
@@ -49,7 +55,9 @@ export function useItemActions(item: CollectionItemRecord) {
     onMutate: () => setFailure(undefined),
     onSuccess: (_, { done }) => done?.(),
     onError: (error, { action }) => {
-      if (isCollectionOwner(uid)) setFailure({ action, text: failureText(action, error) })
+      if (!isCollectionOwner(uid)) return
+      setFailure({ action, text: failureText(action, error) })
+      if (isTransientError(error)) void refreshCollection(uid)
     },
   })
 
@@ -63,6 +71,7 @@ export function useItemActions(item: CollectionItemRecord) {
 
   return {
     failure,
+    forgetFailure: () => setFailure(undefined),
     link: (model: CatalogModel, done: () => void) =>
       mutate({
         action: 'link',

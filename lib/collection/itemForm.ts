@@ -123,15 +123,19 @@ export function collectionFormPatch(
   return fieldsOf(form, photos)
 }
 
-/** What the form changes of its item: the other fields may be newer than what it began with. */
+/**
+ * What the form changes of its item: the other fields may be newer than what it began with. What was
+ * sent before goes along, since a lost reply may have changed it.
+ */
 export function changedFields(
   item: CollectionItemRecord,
   patch: CollectionItemPatch,
+  sent: Partial<CollectionItemPatch> = {},
 ): Partial<CollectionItemPatch> {
   const before = fieldsOf(formOfItem(item), item.photos)
   const keys = Object.keys(patch) as (keyof CollectionItemPatch)[]
   return Object.fromEntries(
-    keys.filter((key) => patch[key] !== before[key]).map((key) => [key, patch[key]]),
+    keys.filter((key) => key in sent || patch[key] !== before[key]).map((key) => [key, patch[key]]),
   )
 }
 

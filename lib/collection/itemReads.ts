@@ -45,7 +45,7 @@ export function useCollectionItem(uid: string, id: string) {
   const asOwner = useOwnCollection(uid)
   return useQuery({
     queryKey: itemKey(uid, id),
-    queryFn: () => asOwner(({ client }) => getCollectionItem(id, client)),
+    queryFn: ({ signal }) => asOwner(({ client }) => getCollectionItem(id, client, signal)),
   })
 }
 
@@ -54,7 +54,8 @@ export function useCollectionPosts(uid: string, id: string) {
   const asOwner = useOwnCollection(uid)
   return useInfiniteQuery({
     queryKey: postsKey(uid, id),
-    queryFn: ({ pageParam }) => asOwner(({ client }) => getCollectionPosts(id, pageParam, client)),
+    queryFn: ({ pageParam, signal }) =>
+      asOwner(({ client }) => getCollectionPosts(id, pageParam, signal, client)),
     initialPageParam: FIRST,
     getNextPageParam: ({ next_cursor }) => next_cursor,
     select: ({ pages }) => pages.flatMap(({ items }) => items),
@@ -66,13 +67,14 @@ export function useIsListed({ id, user_id: uid, catalog_item_id }: CollectionIte
   const asOwner = useOwnCollection(uid)
   const { data = false } = useQuery({
     queryKey: ['collection-listed', uid, id],
-    queryFn: () =>
+    queryFn: ({ signal }) =>
       asOwner(async ({ client }) => {
         const { data: rows } = await client
           .from('listings')
           .select('id')
           .match({ seller_id: uid, collection_item_id: id })
           .limit(1)
+          .abortSignal(signal)
           .throwOnError()
         return rows.length > 0
       }),
@@ -86,11 +88,13 @@ export function useIsListed({ id, user_id: uid, catalog_item_id }: CollectionIte
 type Lists = InfiniteData<CollectionPageRecord, CollectionCursor | null>
 
 /**
- * Reads the lists again after an item has come to one of them. A collection may have hundreds of
- * pages: all begin at their first, the one on the screen as soon as that is there.
+ * Reads everything again after an item has come to one of the lists, or when nobody knows what a
+ * lost reply said. A collection may have hundreds of pages: all lists begin at their first, the one
+ * on the screen as soon as that is there.
  */
 export async function refreshCollection(uid: string): Promise<void> {
   void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
+  void queryClient.invalidateQueries({ queryKey: ['collection-item', uid] })
   const lists = queryClient.getQueryCache().findAll({ queryKey: listsKey(uid) })
   await Promise.all(
     lists.map((list) => {
@@ -100,27 +104,28 @@ export async function refreshCollection(uid: string): Promise<void> {
   )
 }
 
-/** Shows what became of an item where it is cached, null when it is gone, and reads nothing again. */
+/** Shows what became of an item, null when it is gone. Lists that hold it aren't read again. */
 export async function showItem(
   uid: string,
   id: string,
   item: CollectionItemRecord | null,
 ): Promise<void> {
-  const cache = queryClient.getQueryCache()
-  const underWay = cache.findAll({
-    queryKey: listsKey(uid),
-    type: 'active',
-    fetchStatus: 'fetching',
-  })
+  const lists = queryClient.getQueryCache().findAll({ queryKey: listsKey(uid), type: 'active' })
+  const underWay = lists.filter(({ state }) => state.fetchStatus !== 'idle')
   // What is on its way would bring the item back as it was.
   await queryClient.cancelQueries({ queryKey: listsKey(uid) })
   await queryClient.cancelQueries({ queryKey: itemKey(uid, id) })
   if (item) queryClient.setQueryData(itemKey(uid, id), item)
-  for (const { queryKey } of cache.findAll({ queryKey: listsKey(uid) })) {
-    const changed = item && item.status === queryKey[2] ? [item] : []
-    queryClient.setQueryData<Lists>(queryKey, (list) => list && replaceIn(list, id, changed))
+  // Another status, or an earlier search, may hold it now, or no longer.
+  queryClient.removeQueries({ queryKey: listsKey(uid), type: 'inactive' })
+  for (const list of lists) {
+    const { queryKey } = list
+    const held = queryClient.getQueryData<Lists>(queryKey)
+    const belongs = item?.status === queryKey[2]
+    const isHeld = held?.pages.some(({ items }) => items.some((other) => other.id === id))
+    if (isHeld) queryClient.setQueryData(queryKey, replaceIn(held!, id, belongs ? [item!] : []))
+    if (underWay.includes(list) || (belongs && !isHeld)) void refreshFromTop(queryKey)
   }
-  for (const { queryKey } of underWay) void refreshFromTop(queryKey)
 }
 
 const replaceIn = (list: Lists, id: string, changed: CollectionItemRecord[]): Lists => ({
@@ -132,7 +137,7 @@ const replaceIn = (list: Lists, id: string, changed: CollectionItemRecord[]): Li
   ),
 })
 
-/** Shows an item with changed fields. One that changes its status comes to another list. */
+/** Shows an item with changed fields. */
 export async function showItemChange(
   item: CollectionItemRecord,
   changes: Partial<CollectionItemRecord>,
@@ -142,10 +147,4 @@ export async function showItemChange(
   // As the backend tells it of an item without any name.
   changed.name_unavailable = !changed.custom_name && !changed.catalog_items
   await showItem(item.user_id, item.id, changed)
-  if (changed.status === item.status) return
-  queryClient.removeQueries({
-    predicate: ({ queryKey: [family, uid, status] }) =>
-      family === 'collection' && uid === item.user_id && status === changed.status,
-    type: 'inactive',
-  })
 }

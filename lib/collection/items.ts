@@ -153,8 +153,13 @@ async function getTablePage(
   }
 }
 
-export async function getCollectionItem(id: string, client: Client): Promise<CollectionItemRecord> {
-  const item = await answerOf(client.rpc('get_my_collection_item', { p_id: id }))
+export async function getCollectionItem(
+  id: string,
+  client: Client,
+  signal?: AbortSignal,
+): Promise<CollectionItemRecord> {
+  const call = client.rpc('get_my_collection_item', { p_id: id })
+  const item = await answerOf(signal ? call.abortSignal(signal) : call)
   if (!item) throw new Error(i18n.t('collection:v2.notFound'))
   return item as unknown as CollectionItemRecord
 }
@@ -188,8 +193,11 @@ export async function updateCollectionItem(
   await answerOf(client.rpc('update_my_collection_item', { p_id: id, p_patch: patch }))
 }
 
+/** One that is gone already counts as removed: the reply to an earlier try may have been lost. */
 export async function deleteCollectionItem(id: string, client: Client): Promise<void> {
-  await answerOf(client.rpc('delete_my_collection_item', { p_id: id }))
+  await answerOf(client.rpc('delete_my_collection_item', { p_id: id })).catch((error: unknown) => {
+    if (rawErrorMessage(error) !== 'collection item not found') throw error
+  })
 }
 
 export async function linkCollectionCatalog(
@@ -226,6 +234,7 @@ interface CollectionPostsPage {
 export async function getCollectionPosts(
   id: string,
   cursor: CollectionCursor | null,
+  signal: AbortSignal,
   client: Client,
 ): Promise<CollectionPostsPage> {
   const args = {
@@ -234,7 +243,7 @@ export async function getCollectionPosts(
     p_cursor_time: cursor?.ts ?? null,
     p_cursor_id: cursor?.id ?? null,
   }
-  return pageOf(await answerOf(client.rpc('get_my_collection_posts', args)))
+  return pageOf(await answerOf(client.rpc('get_my_collection_posts', args).abortSignal(signal)))
 }
 
 /** Whether the member wishes for a product already, with another item than the given one. */

@@ -15,7 +15,9 @@ export function assertCollectionOwner(uid: string): void {
 
 /**
  * Gives the function that reads and writes as the owner of a collection. What it is given ends with
- * the sign-in. It has to stand above the queries of a component, which read as soon as it shows.
+ * the sign-in and with the component. It has to stand above the queries of a component, which read as
+ * soon as it shows, and they must pass their signal on: whoever opens the same thing again would else
+ * wait for the read of the closed one, which fails.
  */
 export function useOwnCollection(uid: string) {
   const begin = useAuthOperation('member')

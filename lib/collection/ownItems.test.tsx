@@ -4,15 +4,16 @@
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { Phone, signIn } from '@/dev/testing/phone'
+import { loseReply, Phone, signIn } from '@/dev/testing/phone'
 import { isPrivatePath } from '@/lib/collection/covers'
 import { useItemActions } from '@/lib/collection/itemActions'
-import { formOfItem, type CollectionFormValues } from '@/lib/collection/itemForm'
-import { refreshCollection, useCollectionList } from '@/lib/collection/itemReads'
+import { formOfItem, formOfNewItem, type CollectionFormValues } from '@/lib/collection/itemForm'
+import { refreshCollection, useCollectionItem, useCollectionList } from '@/lib/collection/itemReads'
 import type { CollectionItemRecord } from '@/lib/collection/items'
 import { useSaveItem } from '@/lib/collection/saveItem'
 import { useShowcases } from '@/lib/collection/showcase'
 import { useCollectionStats } from '@/lib/collection/stats'
+import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { newMember, type Member } from '@/supabase/tests/members'
 import { add, addCatalogItem } from '@/supabase/tests/rows'
@@ -20,12 +21,22 @@ import { add, addCatalogItem } from '@/supabase/tests/rows'
 let mockCountsInBackend = false
 jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('@/lib/core/authOperation', () => ({
-  useAuthOperation: () => (userId: string) => ({
-    userId,
-    client: jest.requireMock('@/lib/core/supabase').supabase,
-    isCurrent: () => true,
-    assertCurrent: () => {},
-  }),
+  useAuthOperation: () => {
+    const { useEffect, useRef } = jest.requireActual<typeof import('react')>('react')
+    const isOpen = useRef(false)
+    useEffect(() => {
+      isOpen.current = true
+      return () => void (isOpen.current = false)
+    }, [])
+    return (userId: string) => ({
+      userId,
+      client: jest.requireMock('@/lib/core/supabase').supabase,
+      isCurrent: () => isOpen.current,
+      assertCurrent() {
+        if (!isOpen.current) throw new Error('Auth operation expired')
+      },
+    })
+  },
 }))
 jest.mock('@/lib/core/featureFlags', () => ({ useFeatureFlag: () => mockCountsInBackend }))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
@@ -133,6 +144,99 @@ test('a change shows in a long list, asks once, and keeps what was changed befor
   expect(list.current.data!.items.map(({ id }) => id)).not.toContain(item.id)
   expect(list.current.data!.items).toHaveLength(69)
   await edit({ ...item, status: 'for_sale' }, { status: 'owned' })
+})
+
+test('an item that comes back to its status is in the list again', async () => {
+  const list = render(() => useCollectionList(owner.id, 'owned', '').query)
+  await waitFor(() => expect(list.current.data?.items).toHaveLength(30))
+  const item = list.current.data!.items[2]!
+  const ids = () => list.current.data!.items.map(({ id }) => id)
+  await edit(item, { status: 'for_sale' })
+  expect(ids()).not.toContain(item.id)
+  await edit({ ...item, status: 'for_sale' }, { status: 'owned' })
+  await waitFor(() => expect(ids()).toContain(item.id))
+})
+
+test('a search finds an item by the name that it just got', async () => {
+  const search = () =>
+    renderHook(() => useCollectionList(owner.id, 'owned', 'Renamed').query, { wrapper: Phone })
+  const before = search()
+  await waitFor(() => expect(before.result.current.data?.items).toEqual([]))
+  before.unmount()
+  const list = render(() => useCollectionList(owner.id, 'owned', '').query)
+  await waitFor(() => expect(list.current.data?.items).toHaveLength(30))
+  await edit(list.current.data!.items[3]!, { name: 'Renamed', nameIsCustom: true })
+  const after = search().result
+  await waitFor(() => expect(after.current.data?.items).toHaveLength(1))
+})
+
+test('a form sends only what was changed in it, though the item was read again meanwhile', async () => {
+  const list = render(() => useCollectionList(owner.id, 'owned', '').query)
+  await waitFor(() => expect(list.current.data?.items).toHaveLength(30))
+  const item = list.current.data!.items[4]!
+  const onSaved = jest.fn()
+  const { result, rerender } = renderHook(
+    (current: CollectionItemRecord) => useSaveItem(owner.id, current, null, onSaved),
+    { wrapper: Phone, initialProps: item },
+  )
+  await owner.client.rpc('update_my_collection_item', { p_id: item.id, p_patch: { note: 'newer' } })
+  rerender({ ...item, note: 'newer' })
+  act(() =>
+    result.current.save({ form: { ...formOfItem(item), price: '7' }, photos: [], cover: null }),
+  )
+  await waitFor(() => expect(onSaved).toHaveBeenCalled())
+  const { data } = await owner.client.rpc('get_my_collection_item', { p_id: item.id })
+  expect(data).toMatchObject({ purchase_price: 7, note: 'newer' })
+})
+
+test('a change whose reply was lost can be taken back', async () => {
+  const list = render(() => useCollectionList(owner.id, 'owned', '').query)
+  await waitFor(() => expect(list.current.data?.items).toHaveLength(30))
+  const item = list.current.data!.items[5]!
+  const onSaved = jest.fn()
+  const editor = render(() => useSaveItem(owner.id, item, null, onSaved))
+  const save = (price: string) =>
+    act(() =>
+      editor.current.save({ form: { ...formOfItem(item), price }, photos: [], cover: null }),
+    )
+  loseReply('update_my_collection_item')
+  save('999')
+  await waitFor(() => expect(editor.current.error).not.toBe(''))
+  save(formOfItem(item).price)
+  await waitFor(() => expect(onSaved).toHaveBeenCalled())
+  const { data } = await owner.client.rpc('get_my_collection_item', { p_id: item.id })
+  expect(data).toMatchObject({ purchase_price: item.purchase_price })
+})
+
+test('what a lost reply added can be seen, and what it removed can be removed again', async () => {
+  const list = render(() => useCollectionList(owner.id, 'preordered', '').query)
+  await waitFor(() => expect(list.current.data?.items).toEqual([]))
+  const editor = render(() => useSaveItem(owner.id, undefined, null, jest.fn()))
+  loseReply('create_my_collection_item')
+  const form = formOfNewItem(null, 'Robot', 'preordered')
+  act(() => editor.current.save({ form, photos: [], cover: null }))
+  await waitFor(() => expect(editor.current.error).toBe(i18n.t('collection:v2.saveRetry')))
+  await waitFor(() => expect(list.current.data?.items).toHaveLength(1))
+
+  const added = list.current.data!.items[0]!
+  const actions = render(() => useItemActions(added))
+  const onRemoved = jest.fn()
+  loseReply('delete_my_collection_item')
+  act(() => actions.current.remove(onRemoved))
+  await waitFor(() => expect(actions.current.failure?.action).toBe('delete'))
+  expect(onRemoved).not.toHaveBeenCalled()
+  act(() => actions.current.remove(onRemoved))
+  await waitFor(() => expect(onRemoved).toHaveBeenCalled())
+})
+
+test('an item that is closed while it loads can be opened again at once', async () => {
+  const items = owner.client.from('collection_items')
+  const { data } = await items.select('id').limit(1).single().throwOnError()
+  const open = () => renderHook(() => useCollectionItem(owner.id, data.id), { wrapper: Phone })
+  open().unmount()
+  const { result } = open()
+  await waitFor(() => expect(result.current.isFetching).toBe(false))
+  expect(result.current.data).toMatchObject(data)
 })
 
 test('after an addition, a long list begins anew with one page', async () => {

@@ -3,6 +3,7 @@ import { useState } from 'react'
 
 import type { CatalogModel } from '@/lib/core/catalogSearch'
 import { queryClient } from '@/lib/core/queryClient'
+import { isTransientError } from '@/lib/core/transient'
 import { uploadCollectionPhoto, type PickedCover } from '@/lib/collection/covers'
 import {
   changedFields,
@@ -15,6 +16,7 @@ import {
   assertNoWantedDuplicate,
   createCollectionItem,
   updateCollectionItem,
+  type CollectionItemPatch,
   type CollectionItemRecord,
   type CollectionPhotoRecord,
 } from '@/lib/collection/items'
@@ -30,11 +32,14 @@ interface ItemDraft {
 /** Saves a new item, or the changes of one that is there. */
 export function useSaveItem(
   uid: string,
-  item: CollectionItemRecord | undefined,
+  current: CollectionItemRecord | undefined,
   catalog: CatalogModel | null,
   onSaved: (id: string) => void,
 ) {
   const asOwner = useOwnCollection(uid)
+  // As the form began with it: it may have been read again since.
+  const [item] = useState(current)
+  const [sent, setSent] = useState<Partial<CollectionItemPatch>>({})
   const [error, setError] = useState('')
   const [uploaded, setUploaded] = useState<{ cover: PickedCover; photo: CollectionPhotoRecord }>()
 
@@ -61,8 +66,9 @@ export function useSaveItem(
           void refreshCollection(uid)
           return id
         }
-        const changes = changedFields(item, patch)
+        const changes = changedFields(item, patch, sent)
         if (Object.keys(changes).length) {
+          setSent(changes)
           await updateCollectionItem(item.id, changes, client)
           await showItemChange(item, changes)
           void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
@@ -72,7 +78,10 @@ export function useSaveItem(
     onMutate: () => setError(''),
     onSuccess: (id) => onSaved(id),
     onError: (failure) => {
-      if (isCollectionOwner(uid)) setError(collectionSaveError(failure, !item))
+      if (!isCollectionOwner(uid)) return
+      setError(collectionSaveError(failure, !item))
+      // It may be there nevertheless, and the member is told to look.
+      if (isTransientError(failure)) void refreshCollection(uid)
     },
   })
   return { save: mutate, isSaving: isPending, error, setError }

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 
 import { labelOf } from '@/lib/core/categoryStore'
 import { BOX_CONDITIONS, COLLECTION_TABS } from '@/lib/core/constants'
@@ -100,7 +100,11 @@ export const percentOf = (count: number, total: number): number =>
 /** The backend answers no more rows than these at once. */
 const PAGES = keyset('created_at', 'id', 1000, { ascending: true })
 
-async function fetchStatsRows(uid: string, client: SupabaseClient<Database>): Promise<StatsRow[]> {
+async function fetchStatsRows(
+  uid: string,
+  signal: AbortSignal,
+  client: SupabaseClient<Database>,
+): Promise<StatsRow[]> {
   const rows: StatsRow[] = []
   let after: Cursor | null = null
   do {
@@ -112,7 +116,7 @@ async function fetchStatsRows(uid: string, client: SupabaseClient<Database>): Pr
         collection_item_private(purchase_price, custom_brand)`,
       )
       .eq('user_id', uid)
-    const { data } = await PAGES.page(page, after).throwOnError()
+    const { data } = await PAGES.page(page, after).abortSignal(signal).throwOnError()
     for (const { collection_item_private: details, ...row } of data) {
       const { purchase_price = null, custom_brand = null } = details ?? {}
       rows.push({ ...row, purchase_price, custom_brand })
@@ -127,12 +131,16 @@ export function useCollectionStats(uid: string) {
   const countsInBackend = useFeatureFlag('collection_stats_rpc')
   return useQuery({
     queryKey: [...collectionStatsKey(uid), countsInBackend],
-    queryFn: () =>
+    queryFn: ({ signal }) =>
       asOwner(async ({ client }) => {
-        if (!countsInBackend) return computeCollectionStats(await fetchStatsRows(uid, client))
-        const { data } = await client.rpc('get_collection_stats').throwOnError()
+        if (!countsInBackend) {
+          return computeCollectionStats(await fetchStatsRows(uid, signal, client))
+        }
+        const { data } = await client.rpc('get_collection_stats').abortSignal(signal).throwOnError()
         return data as unknown as CollectionStatsRecord
       }),
+    // The flag comes a moment later: what was counted until then stays.
+    placeholderData: keepPreviousData,
   })
 }
 

@@ -95,10 +95,11 @@ export function useSubmission(memberUid: string | undefined, onSent: () => void)
     onSuccess: (isSent) => {
       if (!isSent) return
       onSent()
-      void queryClient.invalidateQueries({ queryKey: submissionsKey(memberUid) })
       Alert.alert(i18n.t('catalog:submit.sentTitle'), i18n.t('catalog:submit.sentMessage'))
     },
     onError: (error) => showFailure(i18n.t('catalog:submit.sendFailed'), error),
+    // After a lost reply, the list tells whether it arrived.
+    onSettled: () => void queryClient.invalidateQueries({ queryKey: submissionsKey(memberUid) }),
   })
 }
 
