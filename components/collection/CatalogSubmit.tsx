@@ -151,7 +151,8 @@ function Suggestion({ value, onChange, onExisting, disabled }: SuggestionProps) 
   )
 }
 
-const STATUSES = ['pending', 'approved', 'rejected'] as const
+const LOOKS = { pending: 'accent', approved: 'done', rejected: 'neutral' } as const
+const STATUSES = Object.keys(LOOKS) as (keyof typeof LOOKS)[]
 
 function OwnSubmissions({ uid }: { uid: string | undefined }) {
   const { t } = useTranslation(['catalog', 'common'])
@@ -172,10 +173,7 @@ function OwnSubmissions({ uid }: { uid: string | undefined }) {
               </Text>
               {!!brand && <Text className="text-sm text-muted">{brand}</Text>}
             </View>
-            <Tag
-              look={status === 'rejected' ? 'neutral' : 'accent'}
-              label={t(`submit.status.${status}`)}
-            />
+            <Tag look={LOOKS[status]} label={t(`submit.status.${status}`)} />
           </Card>
         )
       })}

@@ -35,7 +35,7 @@ export function StatsCard({
       }),
   ].filter(Boolean)
   return (
-    <Card onPress={onPress} label={t('viewAll')} className="gap-3 p-4">
+    <Card onPress={onPress} className="gap-3 p-4">
       <View className="flex-row">
         <Figure value={stats.total} label={t('total')} />
         <Figure value={stats.haveCount} label={t('have')} />

@@ -174,7 +174,7 @@ function Item({ id, item, isSwitching }: ItemProps) {
         <TextLink
           align="start"
           label={t('item.submitLink')}
-          onPress={() => signInFirst('/catalog/submit')}
+          onPress={() => signInFirst('/catalog/submit', () => push('/catalog/submit'))}
         />
       </View>
     </Page>

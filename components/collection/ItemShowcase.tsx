@@ -123,7 +123,8 @@ function ShowcaseAllModal({ versions, onClose }: ShowcaseAllModalProps) {
   const { close, sheet } = useClosing(onClose)
   const push = useGuardedPush()
   const side = Math.floor((useContentWidth() - EDGES - (COLUMNS - 1) * GAP) / COLUMNS)
-  const query = useWholeShowcase(versions.map(({ id }) => id))
+  // The same list, whichever version is on the screen.
+  const query = useWholeShowcase(versions.map(({ id }) => id).sort())
   const open = (id: string) =>
     close(() => {
       onClose()

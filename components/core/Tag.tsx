@@ -2,6 +2,8 @@ import { Text, View } from 'react-native'
 
 const LOOKS = {
   accent: { box: 'bg-accent/10', text: 'text-accent' },
+  /** It came to a good end. */
+  done: { box: 'bg-accent2/20', text: 'text-ink' },
   neutral: { box: 'bg-line', text: 'text-muted' },
 } as const
 
