@@ -14,6 +14,8 @@ interface CatalogCoverProps {
   /** Something to show may still come. */
   loading: boolean
   cover: CatalogCoverChoice
+  /** Nobody has posted it; guests can't know. */
+  isUnposted: boolean
   /** In place of a picture. */
   title: string
   subtitle: string
@@ -86,10 +88,11 @@ function PostPicture({ cover: { post, borrowedFrom }, onOpenPost }: PostPictureP
 }
 
 function Invitation({
+  isUnposted,
   title,
   subtitle,
   onInvite,
-}: Pick<CatalogCoverProps, 'title' | 'subtitle' | 'onInvite'>) {
+}: Pick<CatalogCoverProps, 'isUnposted' | 'title' | 'subtitle' | 'onInvite'>) {
   const { t } = useTranslation('catalog', { keyPrefix: 'item' })
   return (
     <View className="flex-1 items-center justify-center gap-1 px-6">
@@ -103,7 +106,7 @@ function Invitation({
           {subtitle}
         </Text>
       )}
-      <Text className="mt-2 text-center text-sm text-muted">{t('coverEmpty')}</Text>
+      {isUnposted && <Text className="mt-2 text-center text-sm text-muted">{t('coverEmpty')}</Text>}
       <Button
         size="sm"
         variant="secondary"

@@ -121,6 +121,7 @@ function Item({ id, item, isSwitching }: ItemProps) {
           !own?.query.isError &&
           (versionsQuery.isLoading || showcases.some(({ query }) => query.isLoading))
         }
+        isUnposted={own?.query.data?.length === 0}
         title={item.brand ?? ''}
         subtitle={[item.series, scale].filter(Boolean).join(' · ')}
         onOpenPost={(postId) => push({ pathname: '/post/[id]', params: { id: postId } })}
