@@ -130,7 +130,8 @@ function OpenSheet({
             <Pressable
               accessibilityRole="button"
               accessibilityLabel={t('action.close')}
-              onPress={onClose}
+              // The second half of a double tap on what opened it is no tap outside.
+              onPress={() => openness.get() === 1 && onClose()}
               className="flex-1 bg-scrim"
             />
           </Animated.View>
