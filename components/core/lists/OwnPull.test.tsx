@@ -1,0 +1,24 @@
+import { onlineManager } from '@tanstack/react-query'
+import { act, render, screen } from '@testing-library/react-native'
+import { RefreshControl } from 'react-native'
+
+import { OwnPull } from '@/components/core/lists/OwnPull'
+
+afterEach(() => onlineManager.setOnline(true))
+
+test('the indicator of a pull goes while there is no network, and when the read is over', async () => {
+  let finish = () => {}
+  const read = new Promise<void>((resolve) => {
+    finish = resolve
+  })
+  render(<OwnPull onRefresh={() => read} />)
+  const control = () => screen.UNSAFE_getByType(RefreshControl).props
+  act(() => control().onRefresh!())
+  expect(control().refreshing).toBe(true)
+  act(() => onlineManager.setOnline(false))
+  expect(control().refreshing).toBe(false)
+  act(() => onlineManager.setOnline(true))
+  expect(control().refreshing).toBe(true)
+  await act(async () => finish())
+  expect(control().refreshing).toBe(false)
+})
