@@ -57,6 +57,7 @@ function OrderRow({ order, isFeatured }: { order: OpenOrder; isFeatured: boolean
       // Rather an item than the overview.
       path={(images.find((image) => image.item_id) ?? images[0])?.storage_path}
       title={order.title}
+      titleLines={2}
       highlight={isFeatured && t('groupOrdersPane.featured')}
       onPress={() => push({ pathname: '/group-orders/[id]', params: { id } })}
     >

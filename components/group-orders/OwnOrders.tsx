@@ -48,6 +48,7 @@ function OwnOrderRow({ order }: { order: OwnOrder }) {
       bucket="group-order-images"
       path={order.group_order_images[0]?.storage_path}
       title={order.title}
+      titleLines={2}
       onPress={() => push({ pathname: '/group-orders/manage/[id]', params: { id: order.id } })}
     >
       <Text className="text-sm text-muted">{t('list.joiners', { count: order.joiner_count })}</Text>

@@ -20,7 +20,7 @@ import { personName } from '@/lib/core/people'
 import { useGuestMode } from '@/lib/core/session'
 import { counterpartyOf } from '@/lib/market/auctionEnd'
 import { useAuction, type AuctionRecord } from '@/lib/market/auctions'
-import { refreshAuction, useAuctionWatch } from '@/lib/market/auctionWatch'
+import { auctionReviewsKey, refreshAuction, useAuctionWatch } from '@/lib/market/auctionWatch'
 
 /** The screen of one auction. */
 export function AuctionPage() {
@@ -129,7 +129,7 @@ function Reviews({ auction }: { auction: AuctionRecord }) {
   return (
     <TradeReviews
       trade={{ auction_id: auction.id }}
-      queryKey={['auction-reviews', auction.id]}
+      queryKey={auctionReviewsKey(auction.id)}
       party={{ id: party, name }}
       texts={{
         title: t('detail.review.title'),

@@ -64,7 +64,8 @@ export function AuctionSummary({ auction, phase, now }: AuctionSummaryProps) {
         </View>
         <View className="shrink items-end">
           <Text
-            accessibilityLiveRegion="polite"
+            // Read out once it is over, not with each second.
+            accessibilityLiveRegion={phase === 'live' ? 'none' : 'polite'}
             className={`text-right text-sm font-semibold ${phase === 'live' ? 'text-accent' : 'text-danger'}`}
           >
             {state}

@@ -41,6 +41,7 @@ function AuctionRow({ auction }: { auction: OpenAuction }) {
       bucket="auction-images"
       path={auction.auction_images[0]?.storage_path}
       title={auction.title}
+      titleLines={2}
       onPress={() => push({ pathname: '/auctions/[id]', params: { id } })}
     >
       <Text className="text-base text-ink font-display-medium">

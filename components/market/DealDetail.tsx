@@ -20,6 +20,7 @@ import { useGuestMode } from '@/lib/core/session'
 import {
   dealActions,
   listingDisplayName,
+  refreshDeal,
   roleIn,
   useAbandonmentReport,
   useDeal,
@@ -38,7 +39,7 @@ export function DealDetail() {
   const { memberUid } = useGuestMode()
   const query = useDeal(id)
   const role = query.data && roleIn(query.data, memberUid)
-  if (query.data && role) return <Deal deal={query.data} role={role} refresh={query.refetch} />
+  if (query.data && role) return <Deal deal={query.data} role={role} />
   return (
     <Page
       title={t('title')}
@@ -60,10 +61,9 @@ export function DealDetail() {
 interface DealProps {
   deal: DealRecord
   role: DealRole
-  refresh: () => Promise<unknown>
 }
 
-function Deal({ deal, role, refresh }: DealProps) {
+function Deal({ deal, role }: DealProps) {
   const { t } = useTranslation('deal')
   const moving = useDealStatus(deal)
   const [isAgreeing, setAgreeing] = useState(false)
@@ -82,7 +82,7 @@ function Deal({ deal, role, refresh }: DealProps) {
   return (
     <Page
       title={t('title')}
-      onRefresh={refresh}
+      onRefresh={() => refreshDeal(deal.id)}
       bar={
         actions.length > 0 && (
           <View className="flex-row gap-3">
@@ -162,7 +162,7 @@ function Listing({ deal }: { deal: DealRecord }) {
   )
 }
 
-function SoldNotice({ deal, role }: Omit<DealProps, 'refresh'>) {
+function SoldNotice({ deal, role }: DealProps) {
   const { t } = useTranslation('deal')
   const mayComplete = role === 'seller' && deal.status === 'agreed'
   const { data: isSoldToOther } = useSoldToOther(deal, mayComplete)
@@ -179,7 +179,7 @@ function SoldNotice({ deal, role }: Omit<DealProps, 'refresh'>) {
 }
 
 /** The other side, with the ways to talk to them and to report them. */
-function Counterparty({ deal, role }: Omit<DealProps, 'refresh'>) {
+function Counterparty({ deal, role }: DealProps) {
   const { t } = useTranslation('deal')
   const push = useGuardedPush()
   const navigation = useNavigation()

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { TradeReviews } from '@/components/market/TradeReviews'
 import { useLiveText } from '@/lib/core/liveText'
 import { personName } from '@/lib/core/people'
-import type { DealRecord, DealRole } from '@/lib/market/deals'
+import { dealReviewsKey, type DealRecord, type DealRole } from '@/lib/market/deals'
 
 /** How buyer and seller rate each other after a deal. */
 export function DealReviews({ deal, role }: { deal: DealRecord; role: DealRole }) {
@@ -13,7 +13,7 @@ export function DealReviews({ deal, role }: { deal: DealRecord; role: DealRole }
   return (
     <TradeReviews
       trade={{ deal_id: deal.id }}
-      queryKey={['deal-reviews', deal.id]}
+      queryKey={dealReviewsKey(deal.id)}
       party={{ id: party?.id, name }}
       texts={{
         title: t('detail.reviewTitle'),

@@ -8,6 +8,7 @@ import { StoredPhoto } from '@/components/core/StoredPhoto'
 import { MarketFilter, type MarketPaneProps } from '@/components/market/MarketFilter'
 import { SaleTileCard } from '@/components/post/SaleTileCard'
 import { useGuardedPush } from '@/lib/core/guardedPush'
+import { listView } from '@/lib/core/lists/pagedList'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
 import { scaleLabel } from '@/lib/core/optionLabels'
@@ -33,7 +34,7 @@ export function ListingsPane(filter: MarketPaneProps) {
   const query = useListingTiles(search)
   const sponsored = useSponsoredTiles(search)
   const cellWidth = Math.floor((useContentWidth() - EDGES_AND_GAP) / 2)
-  const hasFailed = query.isError && !query.data
+  const hasFailed = listView(query) === 'failed'
   const isUnavailable = isPublicMarketUnavailable(query.error)
   return (
     <PagedList

@@ -47,7 +47,7 @@ export function MarketBrowse() {
       <SegmentedControl
         options={TABS.map((value) => ({ value, label: t(`tabs.${value}`) }))}
         value={active}
-        onChange={open}
+        onChange={(key) => key !== active && open(key)}
         className="mx-4 mt-3"
       />
       <View className="min-h-0 flex-1">

@@ -13,8 +13,8 @@ import { ntd } from '@/lib/core/money'
 import { listingName } from '@/lib/market/listings'
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
 import {
-  listingStatusLabel,
   nextStatuses,
+  shortStatusLabel,
   useListingStatus,
   useOwnListings,
   type OwnListing,
@@ -40,7 +40,10 @@ export function MyListings() {
         empty={<EmptyState title={t('emptyTitle')} hint={t('emptyHint')} />}
         failed={{
           title: t('loadFailed'),
-          hint: t('diagnostic', { message: rawErrorMessage(query.error) }),
+          // Offline, nothing has failed yet.
+          hint: query.error
+            ? t('diagnostic', { message: rawErrorMessage(query.error) })
+            : undefined,
         }}
         retryMore={t('loadMoreFailed')}
       />
@@ -57,7 +60,7 @@ interface RowProps {
 
 function Row({ listing, isChanging, onChange }: RowProps) {
   const { t } = useTranslation('listing')
-  const statusLabel = useLiveText(listingStatusLabel)
+  const statusLabel = useLiveText(shortStatusLabel)
   const notice = useLiveText(moderatedNotice)
   const push = useGuardedPush()
   const { id, status } = listing

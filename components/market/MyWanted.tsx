@@ -33,9 +33,20 @@ export function MyWanted() {
       bucket="wanted-images"
       path={post.image_path}
       title={post.title}
+      titleLines={2}
       onPress={() => push({ pathname: '/wanted/[id]', params: { id: post.id } })}
       footer={
-        <RowButtons>
+        <RowButtons
+          last={
+            <Button
+              size="sm"
+              variant="dangerGhost"
+              label={t('mine.delete')}
+              disabled={isDeleting}
+              onPress={() => confirmDelete(post)}
+            />
+          }
+        >
           {canSelfRestore(post) &&
             WANTED_STATUSES.filter((status) => status !== post.status).map((status) => (
               <Button
@@ -47,13 +58,6 @@ export function MyWanted() {
                 onPress={() => changeStatus({ id: post.id, status })}
               />
             ))}
-          <Button
-            size="sm"
-            variant="dangerGhost"
-            label={t('mine.delete')}
-            disabled={isDeleting}
-            onPress={() => confirmDelete(post)}
-          />
         </RowButtons>
       }
     >

@@ -2,6 +2,7 @@ import type { QueryKey } from '@tanstack/react-query'
 import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { RetryLine } from '@/components/core/lists/ListFooter'
 import { ReviewCard } from '@/components/market/ReviewCard'
 import { ReviewSubmitModal } from '@/components/market/ReviewSubmitModal'
 import { useGuestMode } from '@/lib/core/session'
@@ -27,9 +28,9 @@ interface TradeReviewsProps {
 /** How the two sides of a finished trade rate each other. */
 export function TradeReviews({ trade, queryKey, party: { id, name }, texts }: TradeReviewsProps) {
   const { memberUid } = useGuestMode()
-  const { data: reviews } = useTradeReviews(trade, queryKey)
+  const { data: reviews, isError, refetch } = useTradeReviews(trade, queryKey)
   const { open, dialog } = useReview(trade, queryKey, texts)
-  if (!reviews) return null
+  if (!reviews) return isError ? <RetryLine onPress={() => void refetch()} /> : null
 
   const own = reviews.find((review) => review.reviewer_id === memberUid)
   const theirs = reviews.find((review) => !!id && review.reviewer_id === id)

@@ -12,6 +12,8 @@ interface TradeRowProps extends PropsWithChildren {
   /** Of its picture; a tinted square stands in for none. */
   path: string | null | undefined
   title: string
+  /** How many it may take. */
+  titleLines?: 1 | 2
   /** Beside the title. */
   tag?: string | false | null
   /** Above the title; it sets the card apart from the others. */
@@ -26,6 +28,7 @@ export function TradeRow({
   bucket,
   path,
   title,
+  titleLines = 1,
   tag,
   highlight,
   onPress,
@@ -44,7 +47,7 @@ export function TradeRow({
         <View className="min-w-0 flex-1 gap-0.5">
           {!!highlight && <Text className="text-xs font-semibold text-accent">{highlight}</Text>}
           <View className="flex-row items-center gap-2">
-            <Text numberOfLines={1} className="shrink text-base font-semibold text-ink">
+            <Text numberOfLines={titleLines} className="shrink text-base font-semibold text-ink">
               {title}
             </Text>
             {!!tag && <Tag label={tag} />}
@@ -57,15 +60,23 @@ export function TradeRow({
   )
 }
 
+interface RowButtonsProps extends PropsWithChildren {
+  /** Stays in view while the others scroll. */
+  last?: ReactNode
+}
+
 /** For the footer: small buttons in one line, which scrolls when they don't fit. */
-export const RowButtons = ({ children }: PropsWithChildren) => (
-  <ScrollView
-    horizontal
-    showsHorizontalScrollIndicator={false}
-    // Out to the edges of the card.
-    className="-mx-3"
-    contentContainerClassName="gap-2 px-3"
-  >
-    {children}
-  </ScrollView>
+export const RowButtons = ({ last, children }: RowButtonsProps) => (
+  // Out to the edges of the card.
+  <View className="-mx-3 flex-row justify-between">
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      className="shrink grow-0"
+      contentContainerClassName="gap-2 px-3"
+    >
+      {children}
+    </ScrollView>
+    {last}
+  </View>
 )

@@ -3,6 +3,7 @@ import { useInfiniteQuery } from '@tanstack/react-query'
 
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { filterPattern } from '@/lib/core/searchPattern'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -43,7 +44,8 @@ export function useOpenAuctions(search: MarketSearch) {
     },
     initialPageParam: null as Cursor | null,
     getNextPageParam: OPEN_PAGES.next,
-    select: ({ pages }) => pages.flat(),
+    // A late bid moves an auction's end, and so the auction to a later page.
+    select: ({ pages }) => uniqueById(pages.flat()),
   })
   return { query, queryKey }
 }

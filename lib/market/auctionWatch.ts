@@ -10,6 +10,9 @@ import { auctionKey, auctionPollState, type AuctionRecord } from '@/lib/market/a
 /** The best bids of an auction, for its page. */
 export const topBidsKey = (id: string) => ['auction-bids', id]
 
+/** What its seller and its winner said of each other. */
+export const auctionReviewsKey = (id: string) => ['auction-reviews', id]
+
 const summaryKey = (id: string) => ['auction-live-summary', id]
 
 type Summary = Pick<
@@ -29,10 +32,12 @@ function noteNews(id: string, news: Summary) {
   }
 }
 
-/** Reads everything of an auction again that changes with its bids. */
+/** Reads again what changes on the page of an auction. */
 export const refreshAuction = (id: string) =>
   Promise.all(
-    [auctionKey(id), topBidsKey(id)].map((queryKey) => queryClient.invalidateQueries({ queryKey })),
+    [auctionKey(id), topBidsKey(id), auctionReviewsKey(id)].map((queryKey) =>
+      queryClient.invalidateQueries({ queryKey }),
+    ),
   )
 
 /** Shows the member's own bid at once, before the auction is read again. */

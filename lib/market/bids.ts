@@ -45,6 +45,8 @@ export const useAllBids = (auctionId: string) =>
   useInfiniteQuery({
     ...KEEPS_ITS_PLACE,
     queryKey: ['auction-bids-all', auctionId],
+    // A list opened before the member's own bid would lack it.
+    staleTime: 0,
     queryFn: async ({ pageParam, signal }) => {
       const rows = bidRows(auctionId)
       const { data } = await PAGES.page(rows, pageParam).abortSignal(signal).throwOnError()

@@ -93,6 +93,15 @@ export const roleIn = (
   !uid ? null : deal.seller_id === uid ? 'seller' : deal.buyer_id === uid ? 'buyer' : null
 
 const dealKey = (id: string) => ['deal', id]
+export const dealReviewsKey = (id: string) => ['deal-reviews', id]
+
+/** Reads a deal again, and what its two sides said of each other. */
+export const refreshDeal = (id: string) =>
+  Promise.all(
+    [dealKey(id), dealReviewsKey(id)].map((queryKey) =>
+      queryClient.invalidateQueries({ queryKey }),
+    ),
+  )
 
 export function useDeal(id: string) {
   return useQuery({

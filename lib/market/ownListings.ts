@@ -24,6 +24,12 @@ const STATUSES: readonly string[] = [...SELLER_STATUSES, 'removed'] satisfies Li
 export const listingStatusLabel = (status: string): string =>
   STATUSES.includes(status) ? i18n.t(`listing:status.${status as ListingStatus}`) : status
 
+/** The same as briefly as it gets, for the seller's own list. */
+export function shortStatusLabel(status: string): string {
+  const own = SELLER_STATUSES.find((known) => known === status)
+  return own ? i18n.t(`listing:mine.statusShort.${own}`) : listingStatusLabel(status)
+}
+
 /** Where a seller may move a listing from here; nowhere once it is sold. */
 export const nextStatuses = (status: string): SellerStatus[] =>
   status === 'sold' ? [] : SELLER_STATUSES.filter((other) => other !== status)

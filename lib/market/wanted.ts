@@ -161,8 +161,9 @@ export function useWantedStatus() {
       requireMember(memberUid)
       await supabase.from('wanted_posts').update({ status }).eq('id', id).throwOnError()
     },
-    onSuccess: (_data, { id }) => refreshWanted(id),
     onError: (error) => showFailure(t('updateFailed'), error),
+    // Also after a failure: only the answer may have got lost.
+    onSettled: (_data, _error, { id }) => refreshWanted(id),
   })
 }
 
