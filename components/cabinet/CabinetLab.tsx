@@ -27,6 +27,7 @@ import type { LabViewEvent } from '@/lib/cabinet/page/pageHost'
 import { useCabinetSyncHost, type CabinetSyncHost } from '@/lib/cabinet/sync/host'
 import { getGuestMode, useGuestMode } from '@/lib/core/session'
 import { useInsets } from '@/lib/core/theme'
+import { useDesktopColumn } from '@/lib/core/wideWindow'
 
 /** The designer for 3D display cabinets: for members, in an app that knows where its page is. */
 export function CabinetLab() {
@@ -69,6 +70,7 @@ interface CabinetLabScreenProps {
 function CabinetLabScreen({ memberUid, diagnostics }: CabinetLabScreenProps) {
   const { t } = useTranslation('collection')
   const insets = useInsets()
+  const column = useDesktopColumn()
   const isFocused = useIsFocused()
   const [generation, setGeneration] = useState(0)
   const [view, setView] = useState(INITIAL_LAB_VIEW)
@@ -125,7 +127,7 @@ function CabinetLabScreen({ memberUid, diagnostics }: CabinetLabScreenProps) {
     (!host.source || host.syncView !== null)
 
   return (
-    <View className="flex-1 bg-paper">
+    <View style={!isPhotoMode && column} className="flex-1 bg-paper">
       {isPhotoMode && isFocused && <StatusBar hidden />}
       {!isPhotoMode && (
         <ScreenHeader

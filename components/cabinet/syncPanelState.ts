@@ -23,11 +23,10 @@ export function useSyncPanel(host: CabinetSyncHost, generation: number, isPhotoM
   const { t } = useTranslation('collection')
   const [isOpen, setIsOpen] = useState(false)
   const [claimFailedIn, setClaimFailedIn] = useState<number>()
-  const latest = useLatestRef(generation)
-
   const view = isPhotoMode ? null : host.syncView
   const status = host.syncView?.status
   const needsAttention = status !== undefined && ATTENTION.has(status)
+  const latest = useLatestRef({ generation, status })
 
   // The panel opens once by itself whenever something needs the member, as soon as it can show.
   const [isCalled, setIsCalled] = useState(false)
@@ -71,14 +70,15 @@ export function useSyncPanel(host: CabinetSyncHost, generation: number, isPhotoM
       if (!(await ask('claim'))) return
       setIsOpen(false)
       setClaimFailedIn(undefined)
-      if ((await host.claim()) || latest.current !== generation) return
+      if ((await host.claim()) || latest.current.generation !== generation) return
       setClaimFailedIn(generation)
       setIsOpen(true)
     },
     clear: async () => {
       if (!(await ask('clear'))) return
       setIsOpen(false)
-      const isDisputed = status === 'conflict' || status === 'invalid_cloud'
+      const now = latest.current.status
+      const isDisputed = now === 'conflict' || now === 'invalid_cloud'
       await (isDisputed ? host.keepLocal(true) : host.clear())
     },
   }

@@ -7,6 +7,7 @@ import { SavedPosts } from '@/components/collection/SavedPosts'
 import { Chip } from '@/components/core/Chip'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { Spinner } from '@/components/core/Spinner'
+import { CABINET_LAB_ORIGIN } from '@/lib/cabinet/page/labPage'
 import type { CollectionStatus } from '@/lib/collection/items'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useGuestMode, useSessionStore } from '@/lib/core/session'
@@ -75,7 +76,7 @@ function Ways() {
     >
       <Chip icon="storefront-outline" label={t('marketplace')} onPress={() => push('/market')} />
       <Chip label={t('submitModel')} onPress={() => push('/catalog/submit')} />
-      {isMemberReady && (
+      {isMemberReady && CABINET_LAB_ORIGIN && (
         <Chip
           icon="cube-outline"
           label={t('cabinetLab.title')}

@@ -17,6 +17,7 @@ import {
   getCabinet,
   type CabinetLayout,
   type Outcome,
+  type Verdict,
 } from '@/lib/cabinet/model/layout'
 import { own } from '@/lib/cabinet/model/ownKeys'
 import { movePart, removePart, rotatePart } from '@/lib/cabinet/model/partEdits'
@@ -34,9 +35,6 @@ interface Selection {
   part?: string
   furniture?: string
 }
-
-/** True, or the reason that the member reads. */
-type Verdict = true | string
 
 const verdictOf = (outcome: Outcome<object>): Verdict => (outcome.ok ? true : outcome.reason)
 

@@ -6,7 +6,7 @@ import type { LayoutCabinet, LayoutPart } from '@/lib/cabinet/model/layout'
 import { isLightPart } from '@/lib/cabinet/model/lights'
 import { kelvinToHex } from '@/lib/cabinet/model/lightSources'
 import { radians } from '@/lib/cabinet/model/numbers'
-import { partBaseY, partDims, partTops } from '@/lib/cabinet/model/partGeometry'
+import { fromPartFrame, partBaseY, partDims, partTops } from '@/lib/cabinet/model/partGeometry'
 import { PART_TYPES } from '@/lib/cabinet/model/partTypes'
 import { shelfBounds } from '@/lib/cabinet/model/shelves'
 import { FINISHES } from '@/lib/cabinet/model/surfaces'
@@ -85,15 +85,10 @@ export function placed(
   [x, y, z]: readonly [number, number, number],
   rot = 0,
 ): Solid[] {
-  const cos = Math.cos(radians(rot))
-  const sin = Math.sin(radians(rot))
   return bodies.map((body) => {
     const [bx, by, bz] = body.at
-    return {
-      ...body,
-      at: [x + bx * cos - bz * sin, y + by, z + bx * sin + bz * cos],
-      turn: body.turn - radians(rot),
-    }
+    const at = fromPartFrame({ x, z, rot }, bx, bz)
+    return { ...body, at: [at.x, y + by, at.z], turn: body.turn - radians(rot) }
   })
 }
 

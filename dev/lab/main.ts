@@ -89,8 +89,7 @@ find('#remove').onclick = () => editor && settle(editor.remove())
 
 // A tap selects, a second one comes nearer; what is selected can be dragged.
 const canvas = find<HTMLCanvasElement>('#room')
-let press: { x: number; y: number; isDrag: boolean; isSelected: boolean; moved: boolean } | null =
-  null
+let press: { x: number; y: number; isSelected: boolean; moved: boolean } | null = null
 const isEditing = () => !document.body.matches('.locked, .photo')
 
 canvas.addEventListener(
@@ -105,7 +104,7 @@ canvas.addEventListener(
       furniture === selected.furniture &&
       // A cabinet is dragged with all that is in it.
       (selected.part === undefined || part === selected.part)
-    press = { x: event.clientX, y: event.clientY, isDrag: isSelected, isSelected, moved: false }
+    press = { x: event.clientX, y: event.clientY, isSelected, moved: false }
     view.controls.enabled = !isSelected
   },
   { capture: true },
@@ -113,7 +112,7 @@ canvas.addEventListener(
 canvas.addEventListener('pointermove', (event) => {
   if (!press || !editor) return
   press.moved ||= Math.hypot(event.clientX - press.x, event.clientY - press.y) > 6
-  if (!press.moved || !press.isDrag) return
+  if (!press.moved || !press.isSelected) return
   const verdict = editor.drag(view.rayAt(event))
   say(verdict === true ? '' : verdict)
   refresh()
@@ -124,7 +123,7 @@ canvas.addEventListener('pointerup', (event) => {
   view.controls.enabled = true
   if (!done || !editor) return
   if (done.moved) {
-    if (done.isDrag) settle(true)
+    if (done.isSelected) settle(true)
     return
   }
   const { selected } = editor

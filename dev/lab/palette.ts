@@ -13,7 +13,7 @@ import { FURNITURE_TYPES, furnToolId, furnTypeOfTool } from '@/lib/cabinet/model
 import type { LayoutPart } from '@/lib/cabinet/model/layout'
 import { own } from '@/lib/cabinet/model/ownKeys'
 import { PART_TYPES } from '@/lib/cabinet/model/partTypes'
-import { sizeText } from '@/lib/cabinet/model/tools'
+import { sizeText, toolName } from '@/lib/cabinet/model/tools'
 
 import { cabinetSolids, furnitureSolids, partSolids } from './items'
 import { disposeOf, meshOf, type Solid } from './solids'
@@ -41,15 +41,9 @@ function solidsOf(tool: string): Solid[] {
   })
 }
 
-export const nameOf = (tool: string) => {
-  const furniture = furnTypeOfTool(tool)
-  if (furniture) return FURNITURE_TYPES[furniture].name
-  return own(CABINET_TYPES, tool)
-    ? CABINET_TYPES[tool].name
-    : own(PART_TYPES, tool)
-      ? PART_TYPES[tool].name
-      : ''
-}
+/** A thing's name, for a cabinet without its size. */
+export const nameOf = (tool: string) =>
+  own(CABINET_TYPES, tool) ? CABINET_TYPES[tool].name : toolName(tool)
 
 /** Takes the little pictures of the palette, each when it comes into view. */
 function photographer() {

@@ -15,7 +15,7 @@ import {
 } from 'three'
 
 import type { RoomLook } from '@/lib/cabinet/format/payload'
-import { roomDef } from '@/lib/cabinet/model/currentRoom'
+import { roomDef, wallOpenings } from '@/lib/cabinet/model/currentRoom'
 import type { RoomOpening } from '@/lib/cabinet/model/roomOpenings'
 import type { RoomWall } from '@/lib/cabinet/model/roomWalls'
 import { CURTAIN_COLORS, WALL_COLORS } from '@/lib/cabinet/model/surfaces'
@@ -124,8 +124,7 @@ function wallMesh(wall: RoomWall, color: string): Mesh {
     new Vector2(half, 0),
     ...top.map(([x, y]) => new Vector2(x, y)).reverse(),
   ])
-  for (const { wall: id, x0, x1, y0, y1 } of roomDef().openings) {
-    if (id !== wall.id) continue
+  for (const { x0, x1, y0, y1 } of wallOpenings(wall.id)) {
     const corners = [
       [x0, y0],
       [x0, y1],
@@ -148,7 +147,7 @@ export function drawRoom(
   hasCurtain: boolean,
   patches: readonly WallPatch[],
 ): Group {
-  const { walls, poly, openings, columns, beams, mezz } = roomDef()
+  const { walls, poly, columns, beams, mezz } = roomDef()
   const room = new Group()
 
   const floor = new Mesh(
@@ -187,8 +186,7 @@ export function drawRoom(
           ),
       ]),
     )
-    for (const opening of openings) {
-      if (opening.wall !== wall.id) continue
+    for (const opening of wallOpenings(wall.id)) {
       group.add(openingMeshes(opening, hasCurtain && opening.curtain ? curtain : null))
     }
     room.add(group)

@@ -19,6 +19,7 @@ import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 
 import { migrateLampInstances } from '@/lib/cabinet/format/ceilingLamps'
 import type { FurnishedRoom } from '@/lib/cabinet/format/expansion'
+import type { RoomLook } from '@/lib/cabinet/format/payload'
 import { cabinetOrigin } from '@/lib/cabinet/model/cabinetGeometry'
 import { cabWall, enterRoom, frameOf, roomDef } from '@/lib/cabinet/model/currentRoom'
 import { furnitureBox } from '@/lib/cabinet/model/furnitureGeometry'
@@ -35,6 +36,17 @@ import { disposeOf, meshOf } from './solids'
 
 const PIXELS = { high: 2, medium: 1.5, low: 1 }
 
+function lampsOf({ lampInstances, lampId, lampConfigs }: RoomLook): PointLight[] {
+  const { center, height } = roomDef()
+  const lamps = migrateLampInstances(lampInstances, lampId, lampConfigs)
+  return lamps.slice(0, 3).map(({ config }) => {
+    const { x, z } = config.pos?.[0] ?? center
+    const light = new PointLight('#ffdcae', config.brightness * 3, 9, 1.4)
+    light.position.set(x, height - 0.3, z)
+    return light
+  })
+}
+
 interface Drawn {
   text: string
   group: Group
@@ -49,7 +61,6 @@ export class RoomView {
   private readonly sun = new DirectionalLight('#fff3e0', 2.1)
   private readonly frame = new Box3Helper(new Box3(), new Color('#e0614c'))
   private readonly items = new Map<string, Drawn>()
-  private lamps = new Group()
   private room: Drawn = { text: '', group: new Group() }
   private requested = 0
 
@@ -116,11 +127,8 @@ export class RoomView {
     const text = JSON.stringify([key, layout.curtain, layout.patches, environment])
     if (text !== this.room.text) {
       const isNew = !this.room.text.startsWith(JSON.stringify([key]).slice(0, -1))
-      this.replace(this.room, {
-        text,
-        group: drawRoom(environment, layout.curtain, layout.patches ?? []),
-      })
-      this.hangLamps(environment)
+      const group = drawRoom(environment, layout.curtain, layout.patches ?? [])
+      this.replace(this.room, { text, group: group.add(...lampsOf(environment)) })
       if (isNew) this.lookAtRoom(bbox, height)
     }
     const kept = new Set<string>()
@@ -172,20 +180,6 @@ export class RoomView {
     disposeOf(drawn.group)
     Object.assign(drawn, next)
     this.scene.add(next.group)
-  }
-
-  private hangLamps({ lampInstances, lampId, lampConfigs }: FurnishedRoom['environment']) {
-    this.scene.remove(this.lamps)
-    this.lamps = new Group()
-    const { center, height } = roomDef()
-    const lamps = migrateLampInstances(lampInstances, lampId, lampConfigs)
-    for (const { config } of lamps.slice(0, 3)) {
-      const { x, z } = config.pos?.[0] ?? center
-      const light = new PointLight('#ffdcae', config.brightness * 3, 9, 1.4)
-      light.position.set(x, height - 0.3, z)
-      this.lamps.add(light)
-    }
-    this.scene.add(this.lamps)
   }
 
   private lookAtRoom({ xL, xR, z1 }: { xL: number; xR: number; z1: number }, height: number) {

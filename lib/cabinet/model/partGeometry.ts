@@ -65,7 +65,11 @@ export function toPartFrame({ x, z, rot }: Posed, px: number, pz: number): Floor
 }
 
 /** A point of the part's own frame in the cabinet. */
-export function fromPartFrame({ x, z, rot }: Posed, lx: number, lz: number): FloorPoint {
+export function fromPartFrame(
+  { x, z, rot }: Omit<Posed, 'type'>,
+  lx: number,
+  lz: number,
+): FloorPoint {
   const cos = Math.cos(radians(rot))
   const sin = Math.sin(radians(rot))
   return { x: x + lx * cos - lz * sin, z: z + lx * sin + lz * cos }

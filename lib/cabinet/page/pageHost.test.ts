@@ -70,6 +70,13 @@ test.each<[string, (host: CabinetPageHost) => void]>([
   expect(scripts).toEqual([])
 })
 
+test('a page that did not arrive has failed, whatever the web view shows instead', () => {
+  const { host, load, types } = open()
+  host.failed({ type: 'loadError', code: -2, description: 'net::ERR_INTERNET_DISCONNECTED', url })
+  load()
+  expect(types()).toEqual(['loadError'])
+})
+
 test('without sync, the designer’s other pages are allowed', () => {
   const { host, load, types } = open({ syncs: false })
   load()

@@ -63,6 +63,8 @@ export class CabinetPageHost {
   private link: { nonce: string; ready: boolean } | null = null
   private blocked = false
   private loaded = false
+  /** The page didn't arrive: only a new web view asks for it again. */
+  private lost = false
   private view: PageView | null = null
 
   constructor(
@@ -115,6 +117,8 @@ export class CabinetPageHost {
   }
 
   loadStart(url: string) {
+    // Android tells of a failure first, and then of the start of what it shows instead.
+    if (this.lost) return
     this.forget()
     this.boundary?.start(url)
     this.blocked = this.source !== undefined && !this.isTrusted(url)
@@ -157,7 +161,7 @@ export class CabinetPageHost {
     >,
   ) {
     this.forget()
-    if (event.type === 'loadError' || event.type === 'httpError') this.blocked = true
+    if (event.type === 'loadError' || event.type === 'httpError') this.blocked = this.lost = true
     this.emit(event)
   }
 

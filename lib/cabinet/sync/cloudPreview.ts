@@ -1,5 +1,6 @@
 import { createEmptyB1 } from '@/lib/cabinet/format/b1'
 import type { B1Payload } from '@/lib/cabinet/format/payload'
+import { isNum } from '@/lib/cabinet/model/numbers'
 import type { Fields } from '@/lib/cabinet/model/ownKeys'
 import type { ApplyResult } from '@/lib/cabinet/page/syncMessages'
 import {
@@ -116,7 +117,7 @@ export class CloudPreview {
 
   private defer(seconds: unknown) {
     const { room } = this
-    if (typeof seconds === 'number') {
+    if (isNum(seconds)) {
       room.retryDue = Math.max(room.retryDue, room.now() + seconds * 1000)
     }
   }

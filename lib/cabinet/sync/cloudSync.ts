@@ -1,5 +1,6 @@
 import { createEmptyB1 } from '@/lib/cabinet/format/b1'
 import type { B1Payload } from '@/lib/cabinet/format/payload'
+import { isNum } from '@/lib/cabinet/model/numbers'
 import type { Fields } from '@/lib/cabinet/model/ownKeys'
 import {
   headOf,
@@ -48,7 +49,8 @@ export class CloudSync {
   /** Looks where the cloud stands, and takes over what is new there. */
   async refresh() {
     const { room } = this
-    if (this.busy || !room.canNetwork() || room.now() < room.retryDue) return
+    // A timer can run out early by the clock.
+    if (this.busy || !room.canNetwork() || room.now() < room.retryDue) return this.schedule()
     await this.run(() => this.read())
   }
 
@@ -101,7 +103,7 @@ export class CloudSync {
     const { room } = this
     const delay = Math.min(LAST_RETRY, FIRST_RETRY * 2 ** Math.min(this.failures++, 6))
     const scattered = Math.min(LAST_RETRY, room.deps.retryJitter?.(delay) ?? delay)
-    const asked = typeof retryAfterSeconds === 'number' ? retryAfterSeconds * 1000 : 0
+    const asked = isNum(retryAfterSeconds) ? retryAfterSeconds * 1000 : 0
     room.retryDue = room.now() + Math.max(scattered, asked)
     room.requiresHead = true
   }

@@ -176,6 +176,7 @@ test('a cleared room can be brought back, also after clearing twice', async () =
   expect(cloud.rooms.map(nameOf)).toEqual([1, 0])
   void device.edit(2)
   void device.controller.recover()
+  void device.controller.recover()
   await settle()
   expect(device).toMatchObject({ onView: 1, recovery: 2 })
   expect(cloud.rooms.map(nameOf)).toEqual([1, 0, 1])
@@ -223,6 +224,19 @@ describe('the journal', () => {
     await start(device)
     await settle()
     expect(device).toMatchObject({ unreadable: '{', onView: 2, view: { status: 'synced' } })
+  })
+
+  test('takes edits in their order, also those that come while it is read', async () => {
+    const { device } = await newDevice()
+    device.isFull = true
+    void device.edit(1)
+    await settle()
+    device.isFull = false
+    void device.start()
+    void device.edit(2)
+    await settle()
+    expect(device).toMatchObject({ onView: 2, view: { status: 'synced' } })
+    expect(nameOf(device.workspace.base?.payload)).toBe(2)
   })
 
   test('that can’t be written leaves the edit with the page', async () => {

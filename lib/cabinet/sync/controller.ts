@@ -50,7 +50,7 @@ export class CabinetSyncController {
     if (!room.canEdit()) return false
     // An edit that was stored before may since have given way to another room.
     const isKnown = initialChange?.changeId === room.workspace.lastLocalChangeId
-    if (initialChange && !isKnown) return this.edit(initialChange.payload, initialChange.changeId)
+    if (initialChange && !isKnown) return this.store(initialChange)
     await room.alone(() => room.showStored())
     this.afterChange()
     return initialChange !== undefined
@@ -100,8 +100,12 @@ export class CabinetSyncController {
 
   /** Stores an edit of the page. True when it is safe, also when it was before. */
   async edit(payload: B1Payload, changeId: string): Promise<boolean> {
-    const { room } = this
     await this.opening
+    return this.store({ payload, changeId })
+  }
+
+  private async store({ payload, changeId }: PageChange): Promise<boolean> {
+    const { room } = this
     if (!room.canEdit()) return false
     await room.change((workspace) =>
       workspace.lastLocalChangeId === changeId
@@ -167,8 +171,10 @@ export class CabinetSyncController {
 
   /** Brings the recovery copy back; the room that it replaces becomes the new copy. */
   async recover() {
+    const wanted = this.room.workspace.recovered
     await this.act(async ({ recovered }) => {
-      if (!recovered) return
+      // A second tap would take the room away again.
+      if (!recovered || recovered !== wanted) return
       await this.replaceRoom(recovered, (workspace) => ({
         ...workspace,
         draft: this.room.draftOf(recovered, workspace.draft),

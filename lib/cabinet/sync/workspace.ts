@@ -87,7 +87,7 @@ export function readWorkspace(raw: string | null): CabinetWorkspace {
 
   const workspace = value as unknown as CabinetWorkspace
   const { base, pending, draft, conflict, recovered } = workspace
-  if ([base, conflict?.head].some((head) => head && !isRevision(head.revision))) {
+  if ((base && !isRevision(base.revision)) || (conflict && !isRevision(conflict.head.revision))) {
     throw new Error('Invalid local cabinet revision')
   }
   if (pending) {

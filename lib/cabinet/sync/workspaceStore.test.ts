@@ -49,6 +49,7 @@ test.each([
   ['a newer journal', journal({ storageVersion: 2 })],
   ['a missing part', journal({ draft: undefined })],
   ['a revision that is none', journal({ base: { revision: '01' } })],
+  ['a conflict about nothing', journal({ conflict: { invalid: false, clear: false } })],
   ['a write of an unknown kind', journal({ pending: { ...write, intent: 'drop' } })],
   ['a write of no room', journal({ pending: write })],
   ['a damaged copy', journal({ recovered: { ...roomNumber(1), codec: 'B2' } })],
