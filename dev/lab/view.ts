@@ -6,6 +6,7 @@ import {
   DirectionalLight,
   Group,
   HemisphereLight,
+  MathUtils,
   PCFShadowMap,
   PerspectiveCamera,
   PointLight,
@@ -34,6 +35,8 @@ import { cabinetSolids, furnitureSolids } from './items'
 import { drawRoom } from './room'
 import { disposeOf, meshOf } from './solids'
 
+/** What the camera sees along the narrower side of the picture, in degrees. */
+const FIELD = 38
 const PIXELS = { high: 2, medium: 1.5, low: 1 }
 
 function lampsOf({ lampInstances, lampId, lampConfigs }: RoomLook): PointLight[] {
@@ -57,7 +60,7 @@ export class RoomView {
   readonly controls: OrbitControls
   private readonly renderer: WebGLRenderer
   private readonly scene = new Scene()
-  private readonly camera = new PerspectiveCamera(38, 1, 0.05, 60)
+  private readonly camera = new PerspectiveCamera(FIELD, 1, 0.05, 60)
   private readonly sun = new DirectionalLight('#fff3e0', 2.1)
   private readonly frame = new Box3Helper(new Box3(), new Color('#e0614c'))
   private readonly items = new Map<string, Drawn>()
@@ -93,7 +96,10 @@ export class RoomView {
     const { clientWidth, clientHeight } = this.canvas
     if (clientWidth === 0 || clientHeight === 0) return
     this.renderer.setSize(clientWidth, clientHeight, false)
-    this.camera.aspect = clientWidth / clientHeight
+    const aspect = clientWidth / clientHeight
+    this.camera.aspect = aspect
+    const half = Math.atan(Math.tan(radians(FIELD / 2)) / Math.min(1, aspect))
+    this.camera.fov = MathUtils.radToDeg(half * 2)
     this.camera.updateProjectionMatrix()
     this.draw()
   }
@@ -185,11 +191,8 @@ export class RoomView {
   private lookAtRoom({ xL, xR, z1 }: { xL: number; xR: number; z1: number }, height: number) {
     const size = Math.max(xR - xL, z1, height)
     const middle = new Vector3((xL + xR) / 2, height * 0.4, z1 / 2)
-    // Far enough that the room fits into the narrower side of the picture.
-    const upright = radians(this.camera.fov / 2)
-    const across = Math.atan(Math.tan(upright) * this.camera.aspect)
     const reach = Math.hypot(xR - xL, height, z1) * (this.camera.aspect < 1 ? 0.54 : 0.46)
-    const distance = reach / Math.sin(Math.min(upright, across))
+    const distance = reach / Math.sin(radians(FIELD / 2))
     this.controls.target.copy(middle)
     this.controls.maxDistance = distance * 1.6
     this.camera.position.copy(middle).add(new Vector3(0.62, 0.62, 1).setLength(distance))
