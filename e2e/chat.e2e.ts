@@ -2,7 +2,7 @@ import { join } from 'node:path'
 
 import type { Locator, Page } from 'playwright-core'
 
-import { closeBrowser } from './app'
+import { closeBrowser, follow } from './app'
 import { introduce, openAppAs, operator, signIn } from './members'
 
 // Two phones on a busy machine.
@@ -46,6 +46,7 @@ test('two members talk: words, photos, answers, second thoughts and a notebook',
   await write(nori, 'It is, and it waits')
   await text(oscar, 'It is, and it waits').waitFor()
   expect(await text(oscar, 'Is the car still there?').count()).toBe(2)
+  await oscar.getByRole('button', { name: / Is the car still there\?$/ }).click()
 
   await choose(oscar, text(oscar, 'Is the car still there?').last(), 'Edit')
   await text(oscar, 'Editing message').waitFor()
@@ -62,6 +63,8 @@ test('two members talk: words, photos, answers, second thoughts and a notebook',
   await button(nori, 'Send').last().click()
   const photo = oscar.getByLabel('Photo', { exact: true })
   await photo.locator('img').waitFor()
+  // Whoever looked up what was quoted is still at the end, where nothing has to be announced.
+  await oscar.getByText(/ new message/).waitFor({ state: 'detached' })
 
   await choose(oscar, photo, 'Save to Notebook')
   await text(oscar, 'Saved to Notebook').waitFor()
@@ -72,6 +75,7 @@ test('two members talk: words, photos, answers, second thoughts and a notebook',
   await button(nori, 'Notebook').click()
   await nori.locator('img').last().waitFor()
   await button(nori, 'Remove').waitFor()
+  await follow(nori.locator('img').last(), field(nori))
 })
 
 test('a cut line takes no word, and coming back shows what was missed', async () => {

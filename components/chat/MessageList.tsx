@@ -45,6 +45,7 @@ export function MessageList({
   const older = useOlderMessages(conversationId)
 
   const list = useRef<FlatList<ChatMessage>>(null)
+  const offset = useRef(0)
   const { shown, openedAt } = place
   const showInMiddle = (id: number, animated: boolean) => {
     const index = shown.findIndex((row) => row.id === id)
@@ -55,6 +56,7 @@ export function MessageList({
     if (openedAt !== null) showInMiddle(openedAt, false)
   })
   useEffect(() => {
+    offset.current = 0
     const timer = setTimeout(showOpened)
     return () => clearTimeout(timer)
   }, [openedAt])
@@ -68,6 +70,12 @@ export function MessageList({
     if (id !== rows[0]?.id) place.leave()
     showInMiddle(id, true)
   })
+
+  // A message close to the end is gone to without scrolling: its reader never left.
+  const findPlace = useEffectEvent(() => place.scrolled(offset.current))
+  useEffect(() => {
+    if (highlightId === null) findPlace()
+  }, [highlightId])
 
   const isReading = isWatched && place.isAtEnd && !isJumping
   useReadMarker(conversationId, room.uid, rows[0]?.id ?? 0, isReading)
@@ -95,7 +103,10 @@ export function MessageList({
         // At the newest end, Android would hold the old row in place and leave the new one outside.
         maintainVisibleContentPosition={place.isAtEnd ? undefined : HOLD_PLACE}
         scrollEventThrottle={100}
-        onScroll={({ nativeEvent }) => place.scrolled(nativeEvent.contentOffset.y)}
+        onScroll={({ nativeEvent }) => {
+          offset.current = nativeEvent.contentOffset.y
+          place.scrolled(offset.current)
+        }}
         onScrollToIndexFailed={({ index }) => {
           const { id } = shown[index]!
           // Just opened there, it only has to be laid out.

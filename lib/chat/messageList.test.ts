@@ -2,6 +2,7 @@ import { QueryObserver } from '@tanstack/react-query'
 
 import { chatKey } from '@/lib/chat/inbox'
 import {
+  findMessage,
   messageCame,
   messageChanged,
   messageComes,
@@ -171,6 +172,28 @@ test('nothing is lost, doubled, old or moved, whatever the network does', async 
   }
   expect(found).toEqual({})
 }, 180_000)
+
+test('a message that came while the line was down is found, and nothing comes twice', async () => {
+  const stored = [1, 2, 3].map((id) => ({ id, conversation_id: 'a' }) as ChatMessage)
+  mockRead = async ({ before = Infinity, from = 0, limit }) =>
+    stored
+      .filter(({ id }) => id < before && id >= from)
+      .reverse()
+      .slice(0, limit)
+  const stop = new QueryObserver(queryClient, messagesQuery('a')).subscribe(() => {})
+  await turn()
+  queryClient.setQueryData(chatKey('a'), { rows: stored.slice(1).reverse(), hasMore: true })
+  stored.push({ id: 9, conversation_id: 'a' } as ChatMessage)
+
+  const ids = () =>
+    queryClient.getQueryData<MessageList>(chatKey('a'))!.rows.map((message) => message.id)
+  expect(await findMessage('a', 9)).toBe(true)
+  expect(ids()).toEqual([9, 3, 2])
+  expect(await findMessage('a', 8)).toBe(false)
+  expect(await findMessage('a', 1)).toBe(true)
+  expect(ids()).toEqual([9, 3, 2, 1])
+  stop()
+})
 
 test('a recalled message is gone from where it was quoted, too', () => {
   const quoted = { id: 1, conversation_id: 'a', body: 'secret', image_path: 'photo', post_id: null }

@@ -211,6 +211,10 @@ export function useOlderMessages(conversationId: string) {
 export async function findMessage(conversationId: string, id: number): Promise<boolean> {
   const isThere = () => !!listOf(conversationId)?.rows.some((row) => row.id === id)
   await olderReads.get(conversationId)
-  if (!isThere()) await readOlder(conversationId, id)
+  if (isThere()) return true
+  const oldest = listOf(conversationId)?.rows.at(-1)?.id ?? 0
+  if (id < oldest) await readOlder(conversationId, id)
+  // Newer ones are missing when the line was down.
+  else await queryClient.refetchQueries(messagesQuery(conversationId), { throwOnError: true })
   return isThere()
 }

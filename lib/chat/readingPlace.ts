@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useRouter } from 'expo-router'
+import { useLocalSearchParams, useNavigation } from 'expo-router'
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { findMessage } from '@/lib/chat/messageList'
@@ -13,6 +13,10 @@ const NEAR_END = 80
 const NEWER_SHOWN = 10
 const NEWER_STEP = 30
 const NEWER_AHEAD = 600
+
+/** Where the shown messages begin; with the newest, those that are still to come are shown as well. */
+const newestShown = (rows: readonly ChatMessage[], index: number): number =>
+  index > 0 ? rows[index]!.id : Infinity
 
 /**
  * Which messages are shown, and where the reader is among them. Going to a message far back would
@@ -37,12 +41,12 @@ export function useReadingPlace(rows: readonly ChatMessage[], uid: string | unde
     scrolled(offset: number) {
       if (newest <= 0) return offset < NEAR_END ? setLeftAt(null) : leave()
       leave()
-      const newestId = rows[Math.max(0, newest - NEWER_STEP)]!.id
+      const newestId = newestShown(rows, newest - NEWER_STEP)
       if (opened && offset < NEWER_AHEAD) setOpened({ ...opened, newestId })
     },
     openAt(id: number) {
       const index = rows.findIndex((row) => row.id === id)
-      setOpened({ at: id, newestId: rows[Math.max(0, index - NEWER_SHOWN)]!.id })
+      setOpened({ at: id, newestId: newestShown(rows, index - NEWER_SHOWN) })
       leave()
     },
     openAtEnd() {
@@ -57,11 +61,12 @@ const HIGHLIGHT_MS = 1200
 /** The message that the room is to go to, as its address says. */
 function useJumpTarget() {
   const { jumpTo } = useLocalSearchParams<{ jumpTo?: string }>()
-  const router = useRouter()
+  // The room's own address, even when another screen lies over it by now.
+  const navigation = useNavigation<{ setParams: (params: { jumpTo: string }) => void }>()
   const id = Number(jumpTo)
   return {
     target: Number.isFinite(id) && id > 0 ? id : null,
-    setTarget: (next: number | null) => router.setParams({ jumpTo: next ? String(next) : '' }),
+    setTarget: (next: number | null) => navigation.setParams({ jumpTo: next ? String(next) : '' }),
   }
 }
 
@@ -74,7 +79,6 @@ export function useJump(
   const { target, setTarget } = useJumpTarget()
   const [highlightId, setHighlightId] = useState<number | null>(null)
   const isThere = rows.some(({ id }) => id === target)
-  const isLoaded = rows.length > 0
 
   const arrive = useEffectEvent(() => {
     if (target !== null) goTo(target)
@@ -86,7 +90,7 @@ export function useJump(
     setTarget(null)
   })
   useEffect(() => {
-    if (target === null || !isLoaded) return
+    if (target === null) return
     if (isThere) {
       const timer = setTimeout(arrive)
       return () => clearTimeout(timer)
@@ -103,7 +107,7 @@ export function useJump(
     return () => {
       isOver = true
     }
-  }, [conversationId, target, isThere, isLoaded])
+  }, [conversationId, target, isThere])
 
   useEffect(() => {
     if (highlightId === null) return
