@@ -32,8 +32,8 @@ export function ChatRoom() {
 function OpenRoom({ id, draft }: { id: string; draft?: string }) {
   const { t } = useTranslation(['chat', 'groups'])
   const push = useGuardedPush()
-  const room = useRoom(id)
   const messages = useQuery(messagesQuery(id))
+  const room = useRoom(id, messages.data?.rows[0]?.sender_id)
   useLiveMessages(id)
   useArrivedText(id, messages.data?.rows ?? NONE)
 

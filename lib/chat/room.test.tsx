@@ -3,6 +3,7 @@
  */
 import { useQuery } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
+import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
@@ -10,6 +11,7 @@ import { loseReply, Phone, signIn } from '@/dev/testing/phone'
 import { reachPlace } from '@/lib/chat/groups'
 import { useLiveMessages } from '@/lib/chat/liveMessages'
 import { messagesQuery } from '@/lib/chat/messageList'
+import { useRoom } from '@/lib/chat/room'
 import { changeText, openText, roomText, typed } from '@/lib/chat/roomText'
 import { sendText, useArrivedText, useSendPhoto } from '@/lib/chat/sending'
 import { queryClient } from '@/lib/core/queryClient'
@@ -159,4 +161,38 @@ test('leaving or accepting again, after a lost answer, is done; anything else st
   await expect(reachPlace(group, 'none', answer(false))).rejects.toThrow('group not found')
   await reachPlace(group, 'none', leave())
   await reachPlace(group, 'none', leave())
+})
+
+test('a group that was left opens again for who comes back, and names whoever joined since', async () => {
+  const { data: group } = await haru.client
+    .rpc('create_group', {
+      p_name: 'Open house',
+      p_member_ids: [],
+      p_visibility: 'public',
+      p_join_policy: 'open',
+      p_description: null,
+    })
+    .throwOnError()
+  const join = ({ client }: Member) =>
+    client.rpc('join_public_group', { p_conversation_id: group }).throwOnError()
+  const visit = () =>
+    render(() => {
+      const [writerId, setWriterId] = useState<string>()
+      return { ...useRoom(group, writerId), setWriterId }
+    })
+
+  const early = visit()
+  await waitFor(() => expect(early.result.current.isGone).toBe(true))
+  early.unmount()
+  await join(mika)
+  const { result, unmount } = visit()
+  expect(result.current.isGone).toBe(false)
+  await waitFor(() => expect(result.current.title).toBe('Open house'))
+  expect(result.current.isGone).toBe(false)
+
+  await join(nosy)
+  expect(result.current.senderOf(nosy.id).profile).toBeUndefined()
+  act(() => result.current.setWriterId(nosy.id))
+  await waitFor(() => expect(result.current.senderOf(nosy.id).profile).toBeTruthy())
+  unmount()
 })

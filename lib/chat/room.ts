@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 
 import type { AvatarKind } from '@/lib/core/avatarLooks'
@@ -35,27 +36,37 @@ export interface Sender {
   kind: AvatarKind
 }
 
-/** The conversation of a room, and who takes part in it. */
-export function useRoom(conversationId: string) {
+/** The conversation of a room, and who takes part in it; `writerId` wrote the newest message. */
+export function useRoom(conversationId: string, writerId: string | undefined) {
   const { t } = useTranslation('chat')
   const uid = useSessionStore((state) => state.session?.user.id)
   const query = useQuery({
     queryKey: [...conversationKey(conversationId), uid],
     queryFn: () => fetchConversation(conversationId),
     enabled: !!uid,
+    refetchOnMount: 'always',
   })
-  const conversation = query.data
+  const { data: conversation, refetch } = query
   const members = new Map(
     conversation?.conversation_members.map((member) => [member.user_id, member]),
   )
   const other = conversation?.conversation_members.find(({ user_id }) => user_id !== uid)?.profiles
   const isGroup = conversation?.type === 'group'
+
+  // Whoever joined since has no name here yet.
+  const newcomerId = writerId && conversation && !members.has(writerId) ? writerId : undefined
+  useEffect(() => {
+    if (newcomerId) void refetch()
+  }, [newcomerId, refetch])
   return {
     uid,
     isGroup,
-    /** The backend knows no such conversation of this member's. */
-    isGone: conversation !== undefined && !members.get(uid ?? '')?.accepted_at,
-    retry: query.refetch,
+    /** The backend knows no such conversation of this member's: not that of an earlier visit. */
+    isGone:
+      query.isFetchedAfterMount &&
+      conversation !== undefined &&
+      !members.get(uid ?? '')?.accepted_at,
+    retry: refetch,
     title: isGroup
       ? conversation?.name || t('fallback.group')
       : other?.display_name || other?.username || t('fallback.chat'),
