@@ -12,7 +12,13 @@ import { Card } from '@/components/core/Card'
 import { ListRow } from '@/components/core/ListRow'
 import { Page } from '@/components/core/Page'
 import { stateOfRead } from '@/components/core/PageNotice'
-import { useDisbandGroup, useGroup, useLeaveGroup, type Group } from '@/lib/chat/groups'
+import {
+  refreshGroup,
+  useDisbandGroup,
+  useGroup,
+  useLeaveGroup,
+  type Group,
+} from '@/lib/chat/groups'
 import { confirmAction } from '@/lib/core/alerts'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 
@@ -29,7 +35,7 @@ export function GroupInfo() {
   }
   const takesRequests = group.visibility === 'public' && group.join_policy === 'approval'
   return (
-    <Page title={t('info.title')} onRefresh={query.refetch}>
+    <Page title={t('info.title')} onRefresh={() => refreshGroup(id)}>
       <GroupIdentity group={group} isOwner={isOwner} />
       {isOwner && takesRequests && <JoinRequests groupId={id} />}
       {isOwner && <InviteCode group={group} />}

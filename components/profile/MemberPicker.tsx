@@ -56,7 +56,7 @@ export function MemberPicker({ selected, onToggle, excludeIds, header }: MemberP
               title={t(`picker.empty${nobody}Title`)}
               hint={t(`picker.empty${nobody}Hint`)}
             />
-          ) : query.isError ? (
+          ) : query.isError || query.isPaused ? (
             <ListFailed title={t('common:error.networkRetry')} query={query} />
           ) : (
             <Spinner fill />

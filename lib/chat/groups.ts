@@ -1,6 +1,6 @@
 import { useMutation, useQuery, type QueryKey } from '@tanstack/react-query'
 
-import { INBOX_KEY } from '@/lib/chat/inbox'
+import { INBOX_KEY, refreshInbox } from '@/lib/chat/inbox'
 import { conversationKey } from '@/lib/chat/room'
 import { showFailure } from '@/lib/core/alerts'
 import { rawErrorMessage } from '@/lib/core/errors'
@@ -94,6 +94,14 @@ export const useInviteCode = (id: string) =>
     },
     ...ALWAYS_FRESH,
   })
+
+/** Reads again all that a group's page shows. */
+export const refreshGroup = (id: string) =>
+  Promise.all(
+    [groupKey(id), requestsKey(id), codeKey(id)].map((queryKey) =>
+      queryClient.invalidateQueries({ queryKey }),
+    ),
+  )
 
 // Changes -----------------------------------------------------------------------------------------
 
@@ -261,8 +269,9 @@ const useGoing = (
       reachPlace(id, 'none', supabase.rpc(procedure, { p_conversation_id: id }).throwOnError()),
     // Nobody waits for these: the member is on the way out.
     onSuccess: () => {
-      void queryClient.invalidateQueries({ queryKey: INBOX_KEY })
+      refreshInbox()
       void queryClient.invalidateQueries({ queryKey: conversationKey(id) })
+      void queryClient.invalidateQueries({ queryKey: DIRECTORY_KEY })
     },
     onError: tell,
   })

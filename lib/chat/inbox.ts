@@ -11,13 +11,16 @@ export const INBOX_KEY = ['inbox'] as const
 /** What is said in a conversation. */
 export const chatKey = (conversationId: string) => ['chat', conversationId] as const
 
+/** After the member's conversations have changed, and with them what is unread. */
+export function refreshInbox(): void {
+  void queryClient.invalidateQueries({ queryKey: INBOX_KEY })
+  void queryClient.invalidateQueries({ queryKey: ['has-unread'] })
+}
+
 /** After messages came, changed or were read; several at once cost one reading. */
 export function refreshInboxSoon(): void {
   clearTimeout(refresh)
-  refresh = setTimeout(() => {
-    void queryClient.invalidateQueries({ queryKey: INBOX_KEY })
-    void queryClient.invalidateQueries({ queryKey: ['has-unread'] })
-  }, 250)
+  refresh = setTimeout(refreshInbox, 250)
 }
 let refresh: ReturnType<typeof setTimeout> | undefined
 

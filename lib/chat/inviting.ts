@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { groupKey, isNameRefused, type GroupSettings } from '@/lib/chat/groups'
-import { refreshInbox, useOpenRoom } from '@/lib/chat/joining'
+import { useEnterGroup } from '@/lib/chat/joining'
 import { showFailure } from '@/lib/core/alerts'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
@@ -27,7 +27,7 @@ interface NewGroup extends GroupSettings {
 }
 
 export function useCreateGroup() {
-  const openRoom = useOpenRoom()
+  const enterGroup = useEnterGroup()
   return useMutation({
     mutationFn: async ({ name, memberIds, visibility, joinPolicy, description }: NewGroup) => {
       const { data } = await supabase
@@ -41,10 +41,7 @@ export function useCreateGroup() {
         .throwOnError()
       return data
     },
-    onSuccess: (id) => {
-      void refreshInbox()
-      openRoom(id, 'replace')
-    },
+    onSuccess: (id) => enterGroup(id, 'replace'),
     onError: (error) =>
       showFailure(i18n.t('groups:new.failedTitle'), error, [
         [isNameRefused, i18n.t('groups:nameLimit')],

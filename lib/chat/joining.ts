@@ -2,7 +2,7 @@ import { useInfiniteQuery, useMutation, useQuery, type InfiniteData } from '@tan
 import { useNavigation, useRouter } from 'expo-router'
 
 import { DIRECTORY_KEY, groupKey, reachPlace } from '@/lib/chat/groups'
-import { INBOX_KEY } from '@/lib/chat/inbox'
+import { refreshInbox } from '@/lib/chat/inbox'
 import { showFailure } from '@/lib/core/alerts'
 import { UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
@@ -13,16 +13,18 @@ import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
-/** Opens a group's room after a late answer: only for who still waits for it. */
-export function useOpenRoom() {
+/** For who belongs to a group from now on. Its room opens only if they still wait for it. */
+export function useEnterGroup() {
   const navigation = useNavigation()
   const router = useRouter()
   return (id: string, method: 'push' | 'replace') => {
+    markGroup(id, { is_member: true, has_pending_request: false })
+    refreshInbox()
     if (navigation.isFocused()) router[method]({ pathname: '/messages/[id]', params: { id } })
+    // Whichever way they came, an invitation is settled by it.
+    return refreshInvites()
   }
 }
-
-export const refreshInbox = () => queryClient.invalidateQueries({ queryKey: INBOX_KEY })
 
 // The directory -----------------------------------------------------------------------------------
 
@@ -91,18 +93,14 @@ const WAYS: Record<Way, { go: (id: string) => PromiseLike<unknown>; failed: () =
 
 /** Joins public groups, asks to join, or withdraws that: one at a time. */
 export function useJoinGroup() {
-  const openRoom = useOpenRoom()
+  const enterGroup = useEnterGroup()
   return useMutation({
     mutationFn: async ({ id, way }: { id: string; way: Way }) => {
       const reply = (await WAYS[way].go(id)) as { data: unknown }
       return way === 'join' || reply.data === 'joined'
     },
-    onSuccess: (isIn, { id, way }) => {
-      if (!isIn) return markGroup(id, { has_pending_request: way === 'request' })
-      markGroup(id, { is_member: true, has_pending_request: false })
-      void refreshInbox()
-      openRoom(id, 'push')
-    },
+    onSuccess: (isIn, { id, way }) =>
+      isIn ? enterGroup(id, 'push') : markGroup(id, { has_pending_request: way === 'request' }),
     onError: (error, { way }) => showFailure(WAYS[way].failed(), error),
   })
 }
@@ -113,7 +111,7 @@ export const inviteCode = (text: string): string =>
 export const INVITE_CODE_LENGTH = 8
 
 export function useRedeemCode(onDone: () => void) {
-  const openRoom = useOpenRoom()
+  const enterGroup = useEnterGroup()
   return useMutation({
     mutationFn: async (code: string) => {
       const { data } = await supabase
@@ -124,9 +122,7 @@ export function useRedeemCode(onDone: () => void) {
     },
     onSuccess: (id) => {
       onDone()
-      markGroup(id, { is_member: true, has_pending_request: false })
-      void refreshInbox()
-      openRoom(id, 'push')
+      return enterGroup(id, 'push')
     },
     onError: (error) => showFailure(i18n.t('groups:explore.joinFailed'), error),
   })
@@ -138,6 +134,13 @@ const INVITES_PAGE = 100
 const INVITES = keyset('updated_at', 'id', INVITES_PAGE)
 const invitesKey = (uid: string | undefined) => ['group-invites', uid] as const
 const INVITE_COUNT_KEY = ['group-invite-count'] as const
+
+const refreshInvites = () =>
+  Promise.all(
+    [['group-invites'], INVITE_COUNT_KEY].map((queryKey) =>
+      queryClient.invalidateQueries({ queryKey }),
+    ),
+  )
 
 async function fetchInvites(after: Cursor | null, signal: AbortSignal) {
   const { data } = await supabase
@@ -183,7 +186,7 @@ export function useGroupInviteCount(): number {
 
 /** Accepts or declines invitations, one at a time. */
 export function useAnswerInvite() {
-  const openRoom = useOpenRoom()
+  const enterGroup = useEnterGroup()
   return useMutation({
     mutationFn: ({ id, accept }: { id: string; accept: boolean }) =>
       reachPlace(
@@ -194,12 +197,8 @@ export function useAnswerInvite() {
           .throwOnError(),
       ),
     onSuccess: (_, { id, accept }) => {
-      if (accept) openRoom(id, 'replace')
-      return Promise.all(
-        [['group-invites'], INVITE_COUNT_KEY, groupKey(id), INBOX_KEY].map((queryKey) =>
-          queryClient.invalidateQueries({ queryKey }),
-        ),
-      )
+      void queryClient.invalidateQueries({ queryKey: groupKey(id) })
+      return accept ? enterGroup(id, 'replace') : refreshInvites()
     },
     onError: (error) => showFailure(i18n.t('groups:invites.failedTitle'), error),
   })
