@@ -14,6 +14,7 @@ import { Tag } from '@/components/core/Tag'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { activityTime, useInbox, type InboxEntry } from '@/lib/chat/inbox'
 import { useGroupInviteCount } from '@/lib/chat/joining'
+import { bodyLine } from '@/lib/chat/messages'
 import { inboxAvatarKind } from '@/lib/core/avatarLooks'
 import { useNow } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/guardedPush'
@@ -95,6 +96,7 @@ export function Inbox() {
 function ConversationRow({ entry, now }: { entry: InboxEntry; now: number }) {
   const { t } = useTranslation('chat')
   const timeOf = useLiveText(activityTime)
+  const lineOf = useLiveText(bodyLine)
   const push = useGuardedPush()
   const { id, type, title, avatarPath, lastBody, lastAt, unread } = entry
   return (
@@ -124,7 +126,7 @@ function ConversationRow({ entry, now }: { entry: InboxEntry; now: number }) {
           numberOfLines={1}
           className={`text-sm ${unread ? 'font-semibold text-ink' : 'text-muted'}`}
         >
-          {lastBody ?? t('inbox.noMessagesYet')}
+          {lastBody === null ? t('inbox.noMessagesYet') : lineOf(lastBody)}
         </Text>
       </View>
       <View className="items-end gap-1.5 self-start pt-1">

@@ -5,7 +5,7 @@ import { ChatPhoto } from '@/components/chat/ChatPhoto'
 import { GoneBubble, ListingCard, PostCard, WantedCard } from '@/components/chat/MessageCards'
 import { Avatar } from '@/components/core/Avatar'
 import { confirmRecall, isPlain } from '@/lib/chat/messageActions'
-import { messageTime, type ChatMessage } from '@/lib/chat/messages'
+import { bodyLine, messageTime, type ChatMessage } from '@/lib/chat/messages'
 import { setPinned } from '@/lib/chat/pins'
 import type { Room } from '@/lib/chat/room'
 import { showAlertActions } from '@/lib/core/alerts'
@@ -122,9 +122,10 @@ export function QuotedLine({
   message: Pick<ChatMessage, 'post_id' | 'image_path' | 'body'>
 }) {
   const { t } = useTranslation('chat')
+  const lineOf = useLiveText(bodyLine)
   return (
     <Text numberOfLines={1} className="text-xs text-muted">
-      {post_id ? t('room.quote.post') : image_path ? t('room.quote.image') : body}
+      {post_id ? t('room.quote.post') : image_path ? t('room.quote.image') : lineOf(body)}
     </Text>
   )
 }

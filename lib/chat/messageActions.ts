@@ -1,14 +1,12 @@
 import { useMutation } from '@tanstack/react-query'
 
 import { messageChanged } from '@/lib/chat/messageList'
-import type { ChatMessage } from '@/lib/chat/messages'
+import { RECALLED_BODY, type ChatMessage } from '@/lib/chat/messages'
 import { changeText, editEnded, editStored, roomText } from '@/lib/chat/roomText'
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
 import { supabase } from '@/lib/core/supabase'
-
-const RECALLED_BODY = '訊息已收回'
 
 /** Only words of one's own can be changed or copied; photos and cards can't. */
 export const isPlain = ({ image_path, post_id, listing_id, wanted_id }: ChatMessage): boolean =>

@@ -2,6 +2,7 @@ import type { QueryData } from '@supabase/supabase-js'
 
 import { stamp } from '@/lib/core/clock'
 import type { TablesInsert } from '@/lib/core/database.types'
+import { i18n } from '@/lib/core/i18n'
 import { isDuplicate } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
 
@@ -55,6 +56,16 @@ export async function insertMessage(message: TablesInsert<'chat_messages'> & { s
   if (!isDuplicate(reply.error)) return reply
   const { sender_id, send_key } = message
   return messages().match({ sender_id, send_key }).single()
+}
+
+/** What a photo has as its text, and what a recalled message has left: stored in one language. */
+export const PHOTO_BODY = '照片'
+export const RECALLED_BODY = '訊息已收回'
+
+/** What a message says, in one line of a list or a quote. While drawing: `useLiveText`. */
+export function bodyLine(body: string): string {
+  if (body === PHOTO_BODY) return i18n.t('chat:room.quote.image')
+  return body === RECALLED_BODY ? i18n.t('chat:pins.recalled') : body
 }
 
 /** When a message was written, with no more of the date than today asks for. */

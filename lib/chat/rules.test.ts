@@ -1,7 +1,7 @@
 import { inGroupOrder, type GroupMember } from '@/lib/chat/groups'
 import { activityTime } from '@/lib/chat/inbox'
 import { inviteCode } from '@/lib/chat/joining'
-import { messageTime } from '@/lib/chat/messages'
+import { bodyLine, messageTime } from '@/lib/chat/messages'
 import { i18n } from '@/lib/core/i18n'
 
 jest.mock('@/lib/core/supabase', () => ({}))
@@ -46,4 +46,13 @@ test.each([
   await i18n.changeLanguage('en')
   const then = Date.UTC(2026, 0, 1, 12)
   expect(activityTime(new Date(then).toISOString(), then + seconds * 1000)).toBe(text)
+})
+
+test.each([
+  ['照片', 'Photo'],
+  ['訊息已收回', 'Message unsent'],
+  ['照片很棒', '照片很棒'],
+])('an English reader sees %s as %s', async (body, text) => {
+  await i18n.changeLanguage('en')
+  expect(bodyLine(body)).toBe(text)
 })

@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import { Alert } from 'react-native'
 
 import { messageComes } from '@/lib/chat/messageList'
-import { insertMessage, type ChatMessage } from '@/lib/chat/messages'
+import { insertMessage, PHOTO_BODY, type ChatMessage } from '@/lib/chat/messages'
 import {
   changeText,
   replyEnded,
@@ -21,9 +21,6 @@ import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { removeStored, withUploads } from '@/lib/core/images/uploads'
 import { queryClient } from '@/lib/core/queryClient'
 import { getGuestMode, requireMember } from '@/lib/core/session'
-
-/** What a photo has as its text, in every language. */
-const PHOTO_BODY = '照片'
 
 /** The backend's row rules refuse who is blocked, or no longer takes part. */
 const isRefusedByRules = (error: unknown) =>
