@@ -96,6 +96,37 @@ test('a cut line takes no word, and coming back shows what was missed', async ()
   expect(await text(page, 'Are you there?').count()).toBe(1)
 })
 
+test('a kept message is found far back, and from there one reads on to the newest', async () => {
+  const [reader, writer] = await Promise.all([signIn('nori'), signIn('rex')])
+  const conversation_id = await introduce(reader, writer)
+  const say = (words: string[]) =>
+    operator()
+      .from('chat_messages')
+      .insert(words.map((body) => ({ conversation_id, sender_id: writer.user.id, body })))
+      .select('id')
+      .order('id')
+      .throwOnError()
+  const { data: said } = await say(Array.from({ length: 150 }, (_, i) => `Part ${i} of a story`))
+  await operator()
+    .from('conversation_pins')
+    .insert({ conversation_id, message_id: said[20]!.id })
+    .throwOnError()
+
+  const { page } = await openAppAs(reader, `/messages/${conversation_id}`)
+  await text(page, 'Part 149 of a story').waitFor()
+  await button(page, 'Notebook').click()
+  await follow(text(page, 'Part 20 of a story').last(), text(page, 'Part 19 of a story'))
+  await say(['The end'])
+  const news = text(page, '↓ 1 new message')
+  await news.waitFor()
+  await page.mouse.move(195, 400)
+  while (await news.isVisible()) {
+    await page.mouse.wheel(0, 400)
+    await page.waitForTimeout(50)
+  }
+  await text(page, 'The end').waitFor()
+})
+
 test('a group is founded, joined by request and by code, handed on and left to nobody', async () => {
   const name = `Late shift ${Date.now()}`
   const [owner, guest] = await Promise.all([signIn('dora'), signIn('rex')])

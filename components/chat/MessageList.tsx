@@ -45,7 +45,8 @@ export function MessageList({
   const older = useOlderMessages(conversationId)
 
   const list = useRef<FlatList<ChatMessage>>(null)
-  const offset = useRef(0)
+  /** Null until the list has scrolled. */
+  const offset = useRef<number>(null)
   const { shown, openedAt } = place
   const showInMiddle = (id: number, animated: boolean) => {
     const index = shown.findIndex((row) => row.id === id)
@@ -56,7 +57,7 @@ export function MessageList({
     if (openedAt !== null) showInMiddle(openedAt, false)
   })
   useEffect(() => {
-    offset.current = 0
+    offset.current = null
     const timer = setTimeout(showOpened)
     return () => clearTimeout(timer)
   }, [openedAt])
@@ -72,7 +73,7 @@ export function MessageList({
   })
 
   // A message close to the end is gone to without scrolling: its reader never left.
-  const findPlace = useEffectEvent(() => place.scrolled(offset.current))
+  const findPlace = useEffectEvent(() => place.scrolled(offset.current ?? 0))
   useEffect(() => {
     if (highlightId === null) findPlace()
   }, [highlightId])
@@ -106,6 +107,10 @@ export function MessageList({
         onScroll={({ nativeEvent }) => {
           offset.current = nativeEvent.contentOffset.y
           place.scrolled(offset.current)
+        }}
+        // A fling may end at the last message that is shown: there is no more scrolling that would tell.
+        onStartReached={({ distanceFromStart }) => {
+          if (offset.current !== null) place.scrolled(distanceFromStart)
         }}
         onScrollToIndexFailed={({ index }) => {
           const { id } = shown[index]!

@@ -176,7 +176,7 @@ function Bubble({ isPinned, ...part }: PartProps & Pick<MessageRowProps, 'isPinn
   return (
     <Pressable
       onLongPress={openMenu}
-      className={`rounded-2xl px-3.5 py-2 active:opacity-80 ${
+      className={`max-w-full rounded-2xl px-3.5 py-2 active:opacity-80 ${
         isOwn ? 'rounded-br-md bg-accent' : 'rounded-bl-md border border-line bg-surface'
       }`}
     >
