@@ -13,13 +13,15 @@ export function AddGroupMembers() {
   const { t } = useTranslation('groups')
   const navigation = useNavigation()
   const router = useRouter()
-  const { data: memberIds } = useGroupMemberIds(id)
+  const { data: memberIds, isLoading } = useGroupMemberIds(id)
   const { chosen, toggle } = useMemberChoice()
   const { mutate, isPending } = useAddMembers(id)
   const n = chosen.size
   return (
     <Page
       title={t('add.title')}
+      // Who is in already must not vanish from under a finger.
+      state={isLoading && 'loading'}
       still
       bar={
         <Button
