@@ -12,6 +12,7 @@ import { mailboxRoutes } from './mailbox'
 import { attachRealtime } from './realtime/socket'
 import { restRoutes } from './rest/routes'
 import { startSchedule } from './schedule'
+import { sqlEditorRoutes } from './sqlEditor'
 import { storageRoutes } from './storage/routes'
 
 /** What every service of the backend works with. */
@@ -118,6 +119,7 @@ function compose(backend: Backend, isOpen: boolean): Hono {
   app.route('/auth/v1', authRoutes(backend))
   app.route('/storage/v1', storageRoutes(backend))
   app.route('/mailbox', mailboxRoutes(backend))
+  app.route('/sql', sqlEditorRoutes(backend))
   app.notFound((c) => c.json({ message: `There is nothing at ${c.req.path}` }, 404))
   app.onError((error) => {
     if (error instanceof HttpError) return error.toResponse()

@@ -14,6 +14,8 @@ export interface TestBackend {
   client(): Client
   /** An operator's client, which no row rule holds back. */
   operator(): Client
+  /** Runs a statement as the owner of the database, like operators in the SQL editor. */
+  sql<Row = Record<string, unknown>>(statement: string): Promise<Row[]>
   /** Signs in a new account by mailed code, as the app does; it has no profile yet. */
   signUp(email?: string): Promise<{ client: Client; id: string; email: string }>
   close(): Promise<void>
@@ -68,6 +70,7 @@ export async function startBackend(
     serviceKey: ready.serviceKey,
     client: () => connect(ready.anonKey),
     operator: () => connect(ready.serviceKey),
+    sql: (statement) => runSql(ready, statement),
     async signUp(email = `member${++accounts}@example.com`) {
       const client = connect(ready.anonKey)
       const sent = await client.auth.signInWithOtp({
@@ -87,6 +90,21 @@ export async function startBackend(
         child.kill()
       }),
   }
+}
+
+/** Posts a statement to the SQL editor of a local backend; its rows. */
+export async function runSql<Row>(
+  { url, serviceKey }: Pick<TestBackend, 'url' | 'serviceKey'>,
+  statement: string,
+): Promise<Row[]> {
+  const reply = await fetch(`${url}/sql`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${serviceKey}` },
+    body: statement,
+  })
+  const answer = await reply.json()
+  if (!reply.ok) throw new Error(answer.message)
+  return answer
 }
 
 /** Enough for a first start, which builds the database snapshot. */

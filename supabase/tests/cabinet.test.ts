@@ -1,15 +1,14 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import { ban, newMember, outcome, oweSecondFactor, visitor, type Member } from './members'
-import { startBackendWithConsole, type BackendWithConsole } from './operatorConsole'
 import { SECOND_FACTOR } from './refusals'
 
-let backend: BackendWithConsole
+let backend: TestBackend
 beforeAll(async () => {
-  backend = await startBackendWithConsole()
+  backend = await startBackend()
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

@@ -1,7 +1,7 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
   contestIn,
@@ -14,12 +14,11 @@ import {
   vote,
 } from './contestSteps'
 import { editPost, newMember, newMembers, outcome, visitor, type Member } from './members'
-import { startBackendWithConsole, type BackendWithConsole } from './operatorConsole'
 
-let backend: BackendWithConsole
+let backend: TestBackend
 let author: Member, voter: Member
 beforeAll(async () => {
-  backend = await startBackendWithConsole()
+  backend = await startBackend()
   ;({ author, voter } = await newMembers(backend, 'author', 'voter'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())

@@ -1,7 +1,7 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
   contestIn,
@@ -17,12 +17,11 @@ import {
   vote,
 } from './contestSteps'
 import { addPost, ban, newMember, operator, outcome, visitor, type Member } from './members'
-import { startBackendWithConsole, type BackendWithConsole } from './operatorConsole'
 
-let backend: BackendWithConsole
+let backend: TestBackend
 let voter: Member
 beforeAll(async () => {
-  backend = await startBackendWithConsole()
+  backend = await startBackend()
   voter = await newMember(backend)
 }, START_TIMEOUT)
 afterAll(() => backend.close())

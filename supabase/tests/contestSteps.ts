@@ -1,5 +1,6 @@
+import type { TestBackend } from '@/dev/testing/backend'
+
 import { addPost, type AnyClient, type Member } from './members'
-import type { BackendWithConsole } from './operatorConsole'
 
 export const EXCLUDED = 'P0001 你的帳號目前不能參加活動'
 
@@ -16,7 +17,7 @@ interface Terms {
 
 /** A contest of its own in the phase given, reached as operators reach it. */
 export async function contestIn(
-  backend: BackendWithConsole,
+  backend: TestBackend,
   phase: string,
   { slug = `contest-${++contests}`, votes = 3, topN = 0, awards = [] }: Terms = {},
 ): Promise<string> {
@@ -32,11 +33,11 @@ export async function contestIn(
   return made!.id
 }
 
-export const setPhase = (backend: BackendWithConsole, contest: string, phase: string) =>
+export const setPhase = (backend: TestBackend, contest: string, phase: string) =>
   backend.sql(`select private.contest_set_phase('${contest}', '${phase}')`)
 
 /** Publishes the results and answers their version. */
-export async function publishResults(backend: BackendWithConsole, contest: string) {
+export async function publishResults(backend: TestBackend, contest: string) {
   const [row] = await backend.sql<{ version: number }>(
     `select private.contest_publish('${contest}') as version`,
   )
@@ -51,7 +52,7 @@ export const vote = (who: Member, contest: string, entry: string) =>
 
 /** Enters a new post of the member, whatever the phase, and answers the entry's id. */
 export async function entered(
-  backend: BackendWithConsole,
+  backend: TestBackend,
   who: Member,
   contest: string,
   values = '',
@@ -66,17 +67,17 @@ export async function entered(
   return id
 }
 
-export const changeEntry = (backend: BackendWithConsole, entry: string, values: string) =>
+export const changeEntry = (backend: TestBackend, entry: string, values: string) =>
   backend.sql(`update private.contest_entries set ${values} where id = '${entry}'`)
 
-export async function entryOf(backend: BackendWithConsole, post: string) {
+export async function entryOf(backend: TestBackend, post: string) {
   const [entry] = await backend.sql<{ id: string; state: string }>(
     `select id, state from private.contest_entries where post_id = '${post}'`,
   )
   return entry!
 }
 
-export async function postOf(backend: BackendWithConsole, entry: string): Promise<string> {
+export async function postOf(backend: TestBackend, entry: string): Promise<string> {
   const [row] = await backend.sql<{ post_id: string }>(
     `select post_id from private.contest_entries where id = '${entry}'`,
   )

@@ -1,16 +1,15 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import { changeEntry, contestIn, entered, read, setPhase, vote } from './contestSteps'
 import { block, newMember, newMembers, outcome, visitor, type Member } from './members'
-import { startBackendWithConsole, type BackendWithConsole } from './operatorConsole'
 
-let backend: BackendWithConsole
+let backend: TestBackend
 let author: Member, voter: Member
 beforeAll(async () => {
-  backend = await startBackendWithConsole()
+  backend = await startBackend()
   ;({ author, voter } = await newMembers(backend, 'author', 'voter'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())

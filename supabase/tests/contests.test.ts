@@ -1,7 +1,7 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
   contestIn,
@@ -25,15 +25,14 @@ import {
   type AnyClient,
   type Member,
 } from './members'
-import { startBackendWithConsole, type BackendWithConsole } from './operatorConsole'
 import { SECOND_FACTOR, SUSPENDED } from './refusals'
 
 const UNKNOWN = 'P0002 這場活動不存在'
 
-let backend: BackendWithConsole
+let backend: TestBackend
 let author: Member, voter: Member
 beforeAll(async () => {
-  backend = await startBackendWithConsole()
+  backend = await startBackend()
   ;({ author, voter } = await newMembers(backend, 'author', 'voter'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())

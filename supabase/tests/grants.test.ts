@@ -1,10 +1,9 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT } from '@/dev/testing/backend'
+import { runSql, START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import { outcome, visitor } from './members'
-import { startBackendWithConsole, type BackendWithConsole } from './operatorConsole'
 
 /** What members may write by themselves; everything else goes through procedures. */
 const MEMBER_WRITES: Record<string, { insert?: string; update?: string; delete?: true }> = {
@@ -79,9 +78,9 @@ const SIGNED_OUT_PROCEDURES = [
   'get_public_web_users',
 ]
 
-let backend: BackendWithConsole
+let backend: TestBackend
 beforeAll(async () => {
-  backend = await startBackendWithConsole()
+  backend = await startBackend()
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
@@ -173,6 +172,11 @@ test('procedures that act for the owner look names up nowhere but where they say
       where pronamespace in ('public'::regnamespace, 'private'::regnamespace) and prosecdef
         and not coalesce(proconfig::text like '%search_path=%', false)`),
   ).toEqual([])
+})
+
+test('the SQL editor takes the service key alone', async () => {
+  const stranger = runSql({ url: backend.url, serviceKey: backend.anonKey }, 'select 1')
+  await expect(stranger).rejects.toThrow('This takes the service key')
 })
 
 // The hosted service refuses such a statement in whatever a request runs.

@@ -1,20 +1,19 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { START_TIMEOUT } from '@/dev/testing/backend'
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import texts from '@/locales/zh-Hant/notifications.json'
 import { newMember, operator, type Member } from '@/supabase/tests/members'
-import { startBackendWithConsole, type BackendWithConsole } from '@/supabase/tests/operatorConsole'
 
 import type { PushMessage } from './pushMessages'
 import { sendPushes, type PushQueue } from './sendPushes'
 
-let backend: BackendWithConsole
+let backend: TestBackend
 let queue: PushQueue
 let ann: Member
 let bob: Member
 beforeAll(async () => {
-  backend = await startBackendWithConsole()
+  backend = await startBackend()
   ann = await newMember(backend, { username: 'ann' })
   bob = await newMember(backend, { username: 'bob' })
   for (const token of ['phone', 'tablet']) {
