@@ -7,7 +7,7 @@ import {
   notificationRoute,
   type NotificationType,
 } from '@/lib/account/notificationRoutes'
-import type { NotificationRecord } from '@/lib/account/notifications'
+import { expectNews, type NotificationRecord } from '@/lib/account/notifications'
 import { notificationText } from '@/lib/account/notificationText'
 import { labelOf } from '@/lib/core/categoryStore'
 import { timeSince } from '@/lib/core/clock'
@@ -60,7 +60,10 @@ export function NotificationRow({ notice, now, onRead }: NotificationRowProps) {
   const age = useAge(notice.created_at, now)
 
   const open = () => {
-    if (route && !push(route)) return
+    if (route) {
+      if (!push(route)) return
+      expectNews(route)
+    }
     if (!isRead) onRead()
   }
   return (

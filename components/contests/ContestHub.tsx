@@ -14,6 +14,7 @@ import { useContestColors } from '@/lib/contests/look'
 import { participationQuery } from '@/lib/contests/participation'
 import { listView } from '@/lib/core/lists/pagedList'
 import { useReader } from '@/lib/core/session'
+import { useFreshOnReturn } from '@/lib/core/watched'
 import { useDesktopColumn } from '@/lib/core/wideWindow'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
@@ -42,6 +43,7 @@ export function ContestHub({ embedded = false, scrollStyle, contentStyle }: Cont
     enabled: !!reader && tab !== 'mine',
   })
   const participation = useQuery({ ...participationQuery, enabled: !isGuest && tab === 'mine' })
+  useFreshOnReturn(contestListQuery(isGuest).queryKey, participationQuery.queryKey)
   const shown = { active: contests, mine: participation, history }[tab]
   const view = reader ? listView(shown) : 'loading'
 

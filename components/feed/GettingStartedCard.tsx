@@ -129,7 +129,7 @@ function TaskRow({ label, isDone, onPress }: TaskRowProps) {
     <Pressable
       accessibilityRole="checkbox"
       accessibilityLabel={label}
-      accessibilityState={{ checked: isDone, disabled: !canPress }}
+      aria-checked={isDone}
       disabled={!canPress}
       onPress={onPress}
       className="min-h-11 flex-row items-center gap-3 px-4 active:bg-muted/10"

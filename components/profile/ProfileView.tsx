@@ -27,6 +27,7 @@ import { listView, refreshFromTop } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode, useSessionStore } from '@/lib/core/session'
 import { useInsets } from '@/lib/core/theme'
+import { useFreshOnReturn } from '@/lib/core/watched'
 import { useDesktopColumn } from '@/lib/core/wideWindow'
 import { computePinnedIds } from '@/lib/post/pinning'
 import { useFilledShelves, type FilledShelf } from '@/lib/post/shelves'
@@ -52,6 +53,7 @@ type Row = PostsRow | FilledShelf
 
 function LoadedProfile({ profile }: { profile: MemberProfile }) {
   const { id } = profile
+  useFreshOnReturn(...profileReads(id))
   const { t } = useTranslation(['profile', 'common'])
   const { isGuestReader, memberUid } = useGuestMode()
   const isMe = id === memberUid

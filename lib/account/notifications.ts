@@ -7,14 +7,18 @@ import {
 } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 
-import { notificationTypeFilter, type NotificationCategory } from '@/lib/account/notificationRoutes'
+import {
+  notificationTypeFilter,
+  type NotificationCategory,
+  type NotificationRoute,
+} from '@/lib/account/notificationRoutes'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
 import type { PersonNames } from '@/lib/core/people'
 import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
-import { useWatched } from '@/lib/core/watched'
+import { useFreshOnReturn, useWatched } from '@/lib/core/watched'
 
 const PAGE_SIZE = 50
 const PAGES = keyset('created_at', 'id', PAGE_SIZE)
@@ -35,8 +39,10 @@ const unread = () =>
 /** How much of all notifications is new, for the dot on the bell. */
 export function useUnreadNotificationCount() {
   const { memberUid } = useGuestMode()
+  const queryKey = notifUnreadKey(memberUid)
+  useFreshOnReturn(queryKey)
   return useQuery({
-    queryKey: notifUnreadKey(memberUid),
+    queryKey,
     queryFn: async () => (await unread().eq('user_id', memberUid!)).count ?? 0,
     enabled: !!memberUid,
   })
@@ -158,6 +164,13 @@ export function useNotifications(tab: NotificationCategory, scrollToTop: () => v
   }, [isWatched, tab])
 
   return { query, counts: counts.data, refresh }
+}
+
+/** What a notification leads to is newer than what is held of it: the screen reads it as it opens. */
+export function expectNews({ params }: NotificationRoute): void {
+  const { id } = { id: undefined, ...params }
+  const predicate = ({ queryKey }: { queryKey: QueryKey }) => queryKey.includes(id)
+  if (id) void queryClient.invalidateQueries({ predicate, refetchType: 'none' })
 }
 
 /** Marks notifications as read; a failure leaves them new, and nobody is told. */

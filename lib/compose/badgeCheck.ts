@@ -8,6 +8,7 @@ import { supabase } from '@/lib/core/supabase'
 import { localizedText, queryWithI18nFallback } from '@/lib/core/translatedColumns'
 import { closeCrossPostSheet } from '@/lib/post/crossPostSheet'
 import type { BadgeSummary } from '@/lib/profile/badges'
+import { refreshBadges } from '@/lib/profile/badgeWall'
 
 const DAY_MS = 86_400_000
 /** Badges that went unseen for longer are no news any more. */
@@ -68,6 +69,7 @@ export async function checkBadgeCelebration(userId: string, now = Date.now()): P
     const badges = await describeBadges(unseen)
     if (useSessionStore.getState().session?.user.id !== userId) return
     for (const { badge_code } of unseen) picked.add(`${userId} ${badge_code}`)
+    refreshBadges(userId)
     if (!badges.length) return
     const codes = badges.map(({ code }) => code)
     celebrate({ kind: 'badge', badges, onDismiss: () => void markBadgesSeen(userId, codes) })

@@ -4,6 +4,7 @@ import type { ContestCoverRecord } from '@/lib/contests/entries'
 import type { CropFractions } from '@/lib/core/images/crop'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { supabase } from '@/lib/core/supabase'
+import { postLists } from '@/lib/post/postCache'
 
 const PAGES = keyset('created_at', 'id', 24)
 
@@ -42,7 +43,7 @@ function toEligible({ id, caption, post_images: [first] }: PostRow): EligiblePos
 /** The member's posts that everybody may see, the newest first; the backend judges the rest. */
 export const eligiblePostsQuery = (uid: string) =>
   infiniteQueryOptions({
-    queryKey: ['contest-eligible-posts', uid],
+    queryKey: postLists.forContests(uid),
     queryFn: async ({ pageParam, signal }) => {
       const rows = postRows().match({
         author_id: uid,

@@ -129,7 +129,7 @@ export const contestEntriesQuery = ({ contestId, isGuest, shuffledAt }: EntriesR
     getNextPageParam: ({ seed, as_of, next_key }) =>
       next_key === null ? null : { seed, as_of, after_key: next_key },
     select: ({ pages }) => pages.flatMap((page) => page.items),
-    staleTime: Infinity,
+    staleTime: 'static',
     gcTime: 60_000,
   })
 

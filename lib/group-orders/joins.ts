@@ -13,8 +13,8 @@ import { isDefiniteRefusal } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import {
-  groupOrderKey,
   isEffectivelyOpen,
+  refreshGroupOrder,
   type GroupOrderItem,
   type GroupOrderRecord,
 } from '@/lib/group-orders/orders'
@@ -81,11 +81,12 @@ export const joinTotals = (
 })
 
 const refreshJoin = (orderId: string, uid: string | undefined) =>
-  Promise.all(
-    [groupOrderKey(orderId), joinKey(orderId, uid), myJoinsKey(uid), totalKey(uid)].map(
-      (queryKey) => queryClient.invalidateQueries({ queryKey }),
+  Promise.all([
+    refreshGroupOrder(orderId),
+    ...[joinKey(orderId, uid), myJoinsKey(uid), totalKey(uid)].map((queryKey) =>
+      queryClient.invalidateQueries({ queryKey }),
     ),
-  )
+  ])
 
 interface JoinRequest {
   quantities: Record<string, number>

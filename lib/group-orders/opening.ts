@@ -8,10 +8,10 @@ import { reportBackgroundFailure } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { repeatableUploads } from '@/lib/core/images/repeatableUploads'
 import { wholeNumber } from '@/lib/core/money'
-import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import type { OrderForm } from '@/lib/group-orders/orderForm'
+import { refreshOrderLists } from '@/lib/group-orders/orders'
 
 /** Whether the member may open group orders; the backend decides again when one is opened. */
 export function useMayOpen() {
@@ -146,7 +146,7 @@ export function useOpenGroupOrder({ beginSending, leave }: OpeningSteps) {
         item_count: form.items.length,
         visibility: form.vis,
       })
-      void queryClient.invalidateQueries({ queryKey: ['my-group-orders'] })
+      void refreshOrderLists()
       const note = isRestricted ? '' : `\n${i18n.t('groupbuy:new.gateWarn')}`
       Alert.alert(
         i18n.t('groupbuy:new.success.title'),

@@ -6,6 +6,7 @@ import { i18n } from '@/lib/core/i18n'
 import { ntd } from '@/lib/core/money'
 import { queryClient } from '@/lib/core/queryClient'
 import { supabase } from '@/lib/core/supabase'
+import { useFreshOnReturn } from '@/lib/core/watched'
 
 export const GROUP_ORDER_MAX_ITEMS = 10
 
@@ -32,6 +33,7 @@ export type GroupOrderItem = GroupOrderRecord['group_order_items'][number]
 
 /** One read for joiners and organizer, who share the cached entry. */
 export function useGroupOrder(id: string) {
+  useFreshOnReturn(groupOrderKey(id))
   return useQuery({
     queryKey: groupOrderKey(id),
     queryFn: async ({ signal }) => {
@@ -41,13 +43,20 @@ export function useGroupOrder(id: string) {
   })
 }
 
-/** Reads again what a change of an order shows in: the order, its log and the organizer's lists. */
+const LISTS = [['my-group-orders'], ['browse-group-orders'], ['browse-group-orders-featured']]
+
+/** Reads the lists again in which an order stands, its organizer's and the market's. */
+export const refreshOrderLists = () =>
+  Promise.all(LISTS.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+
+/** Reads again what a change of an order shows in: the order, its log and the lists. */
 export const refreshGroupOrder = (id: string) =>
-  Promise.all(
-    [groupOrderKey(id), groupOrderEventsKey(id), ['my-group-orders']].map((queryKey) =>
+  Promise.all([
+    refreshOrderLists(),
+    ...[groupOrderKey(id), groupOrderEventsKey(id)].map((queryKey) =>
       queryClient.invalidateQueries({ queryKey }),
     ),
-  )
+  ])
 
 export const groupOrderEventsKey = (id: string) => ['group-order-events', id]
 

@@ -31,9 +31,11 @@ function openAuctions({ term, cat, scale }: MarketSearch) {
 }
 export type OpenAuction = QueryData<ReturnType<typeof openAuctions>>[number]
 
+export const OPEN_AUCTIONS_KEY = ['browse-auctions']
+
 /** The auctions that take bids, the next to end first. */
 export function useOpenAuctions(search: MarketSearch) {
-  const queryKey = ['browse-auctions', search.term, search.cat, search.scale]
+  const queryKey = [...OPEN_AUCTIONS_KEY, search.term, search.cat, search.scale]
   const query = useInfiniteQuery({
     ...KEEPS_ITS_PLACE,
     queryKey,

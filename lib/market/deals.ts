@@ -13,6 +13,8 @@ import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { useFreshOnReturn } from '@/lib/core/watched'
+import { refreshListings } from '@/lib/market/listings'
 
 export const DEAL_STATUSES = ['inquiry', 'agreed', 'completed', 'cancelled'] as const
 export type DealStatus = (typeof DEAL_STATUSES)[number]
@@ -104,6 +106,7 @@ export const refreshDeal = (id: string) =>
   )
 
 export function useDeal(id: string) {
+  useFreshOnReturn(dealKey(id), dealReviewsKey(id))
   return useQuery({
     queryKey: dealKey(id),
     queryFn: async ({ signal }) => {
@@ -155,11 +158,10 @@ export function useDealStatus(deal: DealRecord) {
         [says(/finalized/i), i18n.t('deal:alert.finalized')],
       ]),
     onSettled: () =>
-      Promise.all(
-        [dealKey(deal.id), ['my-deals'], ['listing', deal.listing_id], ['my-listings']].map(
-          (queryKey) => queryClient.invalidateQueries({ queryKey }),
-        ),
-      ),
+      Promise.all([
+        refreshListings(),
+        queryClient.invalidateQueries({ queryKey: ['listing', deal.listing_id] }),
+      ]),
   })
 }
 

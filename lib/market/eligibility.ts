@@ -4,6 +4,7 @@ import { rawErrorMessage } from '@/lib/core/errors'
 import { useFeatureFlag } from '@/lib/core/featureFlags'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { postLists } from '@/lib/post/postCache'
 
 export const MARKET_MIN_POSTS = 1
 export const MARKET_MIN_LIKES = 5
@@ -33,7 +34,7 @@ export function useMarketGate() {
   const isGated = useFeatureFlag('market_post_gate')
   const { memberUid } = useGuestMode()
   const { data } = useQuery({
-    queryKey: ['market-eligibility', memberUid],
+    queryKey: postLists.marketGate(memberUid),
     queryFn: ({ signal }) => fetchEligibility(memberUid!, signal),
     enabled: isGated && !!memberUid,
   })

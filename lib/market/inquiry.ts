@@ -6,6 +6,7 @@ import { showFailure } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { ntd } from '@/lib/core/money'
+import { queryClient } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session'
@@ -57,5 +58,6 @@ export function useInquiry(listing: Asked) {
       // It may have been sold meanwhile.
       refreshListing(listing.id)
     },
+    onSettled: () => void queryClient.invalidateQueries({ queryKey: ['my-deals'] }),
   })
 }

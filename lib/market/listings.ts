@@ -29,13 +29,32 @@ export type ListingRecord = Omit<Listing, 'profiles'> & { profiles: Listing['pro
 
 export const listingKey = (id: string) => ['listing', id]
 export const listingRevisionsKey = (id: string) => ['listing-revisions', id]
-export const myListingsKey = (uid?: string) => (uid ? ['my-listings', uid] : ['my-listings'])
+
+/** What shows listings among other things, by the first part of its cache keys. */
+const LISTED: readonly unknown[] = [
+  'my-listings',
+  'browse-listings',
+  'browse-listings-sponsored',
+  'item-listings',
+  'item-listings-count',
+  'item-listings-all',
+  'listing-group-siblings',
+  'listing-group-siblings-count',
+  'listing-group-siblings-all',
+  'deal',
+  'my-deals',
+]
+
+/** For everything that puts listings on the market or takes them off; deals show them, too. */
+export const refreshListings = () =>
+  queryClient.invalidateQueries({ predicate: ({ queryKey: [name] }) => LISTED.includes(name) })
 
 /** For everything that changes a listing which stays. */
 export function refreshListing(id: string): void {
-  for (const queryKey of [listingKey(id), listingRevisionsKey(id), myListingsKey()]) {
+  for (const queryKey of [listingKey(id), listingRevisionsKey(id)]) {
     void queryClient.invalidateQueries({ queryKey })
   }
+  void refreshListings()
 }
 
 async function fetchListing(id: string, signal: AbortSignal): Promise<ListingRecord | null> {

@@ -13,7 +13,7 @@ import { queryClient } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
-import { OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
+import { OPEN_AUCTIONS_KEY, OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
 
 /** A new auction as it is typed. */
 export interface AuctionForm {
@@ -121,7 +121,9 @@ export function useNewAuction() {
       return { isRestricted: !error }
     },
     onSuccess: ({ isRestricted }) => {
-      void queryClient.invalidateQueries({ queryKey: OWN_AUCTIONS_KEY })
+      for (const queryKey of [OWN_AUCTIONS_KEY, OPEN_AUCTIONS_KEY]) {
+        void queryClient.invalidateQueries({ queryKey })
+      }
       const note = isRestricted ? '' : `\n${t('gateWarn')}`
       Alert.alert(t('successTitle'), t('successBody') + note)
       replaceScreen('market/index')

@@ -7,10 +7,9 @@ import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
-import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
-import { myListingsKey, refreshListing } from '@/lib/market/listings'
+import { refreshListing, refreshListings } from '@/lib/market/listings'
 import { canSelfRestore } from '@/lib/market/moderation'
 
 /** What a seller may set. A listing that moderators took down is `removed`. */
@@ -53,7 +52,7 @@ export type OwnListing = Awaited<ReturnType<typeof fetchOwnListings>>[number]
 export function useOwnListings() {
   const { memberUid } = useGuestMode()
   return useInfiniteQuery({
-    queryKey: myListingsKey(memberUid),
+    queryKey: ['my-listings', memberUid],
     queryFn: ({ pageParam, signal }) => fetchOwnListings(memberUid!, pageParam, signal),
     initialPageParam: null as Cursor | null,
     getNextPageParam: PAGES.next,
@@ -158,7 +157,7 @@ export function useDeleteListing({ listing, onDeleted, onWithdraw }: Deletion) {
       )
     },
     onSuccess: () => {
-      void queryClient.invalidateQueries({ queryKey: myListingsKey() })
+      void refreshListings()
       onDeleted()
     },
     onError: (error) =>

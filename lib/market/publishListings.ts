@@ -10,7 +10,6 @@ import { useFormDraft } from '@/lib/core/formDraft'
 import { i18n } from '@/lib/core/i18n'
 import { repeatableUploads } from '@/lib/core/images/repeatableUploads'
 import { wholeNumber } from '@/lib/core/money'
-import { queryClient } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -22,7 +21,7 @@ import {
   type ListingForm,
   type ListingFormState,
 } from '@/lib/market/listingForm'
-import { myListingsKey } from '@/lib/market/listings'
+import { refreshListings } from '@/lib/market/listings'
 
 const takeAllPrice = ({ items, takeAll }: ListingForm) =>
   items.length > 1 ? wholeNumber(takeAll) : null
@@ -140,7 +139,7 @@ export function usePublishListings({ form, restore }: ListingFormState) {
         item_count: count,
         has_take_all: takeAllPrice(sent) !== null,
       })
-      void queryClient.invalidateQueries({ queryKey: myListingsKey() })
+      void refreshListings()
       Alert.alert(t('successTitle'), count > 1 ? t('successMulti', { count }) : t('successSingle'))
       replaceScreen('listings/index')
     },

@@ -11,6 +11,7 @@ import { isDuplicate } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { useShownValue } from '@/lib/core/shownValue'
 import { supabase } from '@/lib/core/supabase'
+import { memberProfileKey } from '@/lib/profile/memberProfile'
 
 export const REVIEW_BODY_MAX = 1000
 const PAGES = keyset('created_at', 'id', 20)
@@ -27,10 +28,13 @@ async function fetchReviews(memberId: string, cursor: Cursor | null, signal: Abo
   return data
 }
 
+const listKey = (memberId: string) => ['reviews-list', memberId]
+const summaryKey = (memberId: string) => ['reviews-summary', memberId]
+
 /** The reviews that a member received, the latest first. */
 export const useReviews = (memberId: string) =>
   useInfiniteQuery({
-    queryKey: ['reviews-list', memberId],
+    queryKey: listKey(memberId),
     queryFn: ({ pageParam, signal }) => fetchReviews(memberId, pageParam, signal),
     initialPageParam: null as Cursor | null,
     getNextPageParam: PAGES.next,
@@ -40,7 +44,7 @@ export const useReviews = (memberId: string) =>
 
 export const useReviewsSummary = (memberId: string) =>
   useQuery({
-    queryKey: ['reviews-summary', memberId],
+    queryKey: summaryKey(memberId),
     queryFn: async () => {
       const { data } = await supabase
         .from('profiles')
@@ -76,7 +80,8 @@ interface Reviewee {
 
 /**
  * Lets the member rate somebody they traded with: `open(somebody)`, and the dialog's properties for
- * `ReviewSubmitModal`. Reads again what is stored under `queryKey`, which holds the reviews.
+ * `ReviewSubmitModal`. Reads the reviews under `queryKey` again, and what the
+ * reviewed member's profile tells of theirs.
  */
 export function useReview(
   trade: Trade,
@@ -108,7 +113,11 @@ export function useReview(
     },
     onError: (error) => showFailure(texts.failed, error, [[isDuplicate, texts.duplicate]]),
     // Also after a failure: the review may have arrived, or be there from another phone.
-    onSettled: () => void queryClient.invalidateQueries({ queryKey }),
+    onSettled: (_data, _error, { id }) => {
+      for (const stale of [queryKey, listKey(id), summaryKey(id), memberProfileKey(id)]) {
+        void queryClient.invalidateQueries({ queryKey: stale })
+      }
+    },
   })
   return {
     open: (somebody: Reviewee) => {

@@ -21,6 +21,8 @@ export const postLists = {
   onShelf: family('post-shelf-items'),
   memberStats: family('user-stats'),
   firstSteps: family('onboarding-progress'),
+  marketGate: family('market-eligibility'),
+  forContests: family('contest-eligible-posts'),
 }
 
 const listFamilies = new Set(Object.values(postLists).map((key) => key()[0]))

@@ -8,6 +8,7 @@ import { queryClient } from '@/lib/core/queryClient'
 import { requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { queryWithI18nFallback } from '@/lib/core/translatedColumns'
+import { titleChoiceKey } from '@/lib/profile/titles'
 
 type Failure = { code?: string } | null
 type Translations = 'name_i18n' | 'description_i18n'
@@ -137,6 +138,13 @@ async function fetchBadgeWall(userId: string): Promise<BadgeWall> {
       ...title,
       isUnlocked: title.source === 'default' || unlocked.has(title.code),
     })),
+  }
+}
+
+/** Reads again what shows a member's badges, and the titles that come with them. */
+export function refreshBadges(userId: string): void {
+  for (const queryKey of [wallKey(userId), ownBadgesKey(userId), titleChoiceKey(userId)]) {
+    void queryClient.invalidateQueries({ queryKey })
   }
 }
 

@@ -69,7 +69,7 @@ export function useWornTitles(profile: MemberProfile): Title[] {
 
 export const TITLES_MAX = 2
 
-const choiceKey = (uid: string) => ['equippable-titles', uid]
+export const titleChoiceKey = (uid: string) => ['equippable-titles', uid]
 
 interface TitleChoice {
   worn: string[]
@@ -112,7 +112,7 @@ async function fetchTitleChoice(uid: string): Promise<TitleChoice> {
 
 /** The titles that a member may wear, and the taps that put them on and off. */
 export function useTitleChoice(uid: string) {
-  const queryKey = choiceKey(uid)
+  const queryKey = titleChoiceKey(uid)
   const query = useQuery({ queryKey, queryFn: () => fetchTitleChoice(uid) })
   const { mutate, isPending } = useMutation({
     mutationFn: async (codes: string[]) => {

@@ -1,5 +1,6 @@
 import { act, renderHook } from '@testing-library/react-native'
 
+import { queryClient } from '@/lib/core/queryClient'
 import { setActiveConversation } from '@/lib/shell/activeConversation'
 import { beginAs, people } from '@/lib/shell/fixture/members'
 import { showForegroundNotifications } from '@/lib/shell/foregroundNotifications'
@@ -63,6 +64,16 @@ test.each([
   renderHook(() => useNotificationTaps())
   act(() => mockPhone.tap(tapOn(data)))
   expect(mockPush.mock.lastCall?.[0]).toEqual(route)
+})
+
+test('what a tapped notification leads to is read again, and nothing else', () => {
+  const held = [['deal', 'd'], ['deal-reviews', 'd', 'page'], ['deal', 'other'], ['feed']]
+  for (const queryKey of held) queryClient.setQueryData(queryKey, 'held')
+  renderHook(() => useNotificationTaps())
+  act(() => mockPhone.tap(tapOn({ type: 'deal', deal_id: 'd' })))
+  const outdated = held.map((queryKey) => queryClient.getQueryState(queryKey)!.isInvalidated)
+  expect(outdated).toEqual([true, true, false, false])
+  queryClient.clear()
 })
 
 test('opening a chat removes its other notifications', async () => {

@@ -2,9 +2,9 @@ import * as Notifications from 'expo-notifications'
 import { useRouter } from 'expo-router'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
-import { useGuestMode } from '@/lib/core/session'
-
 import { notificationRoute, notificationsFallbackRoute } from '@/lib/account/notificationRoutes'
+import { expectNews } from '@/lib/account/notifications'
+import { useGuestMode } from '@/lib/core/session'
 
 type Shown = Pick<Notifications.Notification, 'request'>
 
@@ -49,7 +49,9 @@ export function useNotificationTaps(): void {
     const { type, conversation_id: conversationId } = data
     if (typeof type !== 'string' || !type) return
     if (type !== 'chat') {
-      router.push(notificationRoute(type, data) ?? notificationsFallbackRoute(type))
+      const route = notificationRoute(type, data) ?? notificationsFallbackRoute(type)
+      expectNews(route)
+      router.push(route)
     } else if (typeof conversationId === 'string' && conversationId) {
       void dismissChatNotifications(conversationId)
       router.push({ pathname: '/messages/[id]', params: { id: conversationId } })

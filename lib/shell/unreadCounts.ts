@@ -3,6 +3,7 @@ import { useQuery } from '@tanstack/react-query'
 import { isMissingFunctionError } from '@/lib/core/missingSchema'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { useFreshOnReturn } from '@/lib/core/watched'
 
 export type UnreadConversations =
   | { kind: 'count'; count: number }
@@ -29,8 +30,10 @@ export function hasUnreadConversation(unread: UnreadConversations | undefined): 
 
 export function useUnreadConversations() {
   const { memberUid } = useGuestMode()
+  const queryKey = unreadConversationsKey(memberUid)
+  useFreshOnReturn(queryKey)
   return useQuery({
-    queryKey: unreadConversationsKey(memberUid),
+    queryKey,
     queryFn: () => fetchUnreadConversations(),
     enabled: !!memberUid,
   })
