@@ -2,8 +2,7 @@ import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
 import type { Page } from 'playwright-core'
 
 import { ANNOUNCEMENT, closeBrowser } from '@/e2e/app'
-import { emailOf, enter, openAppAs, operator, PASSWORD, signIn } from '@/e2e/members'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { addMember, enter, openAppAs, operator, signIn } from '@/e2e/members'
 
 jest.setTimeout(120_000)
 afterAll(closeBrowser)
@@ -32,27 +31,6 @@ test('an announcement is read once, and stays among the notifications', async ()
   await shows(page, /^\/announcement\//)
   await page.getByText('天黑以後的模型們都到齊了', { exact: false }).waitFor()
 })
-
-/** A member of one test alone. */
-async function addMember(name: string) {
-  const account = { email: emailOf(name), password: PASSWORD, email_confirm: true }
-  const { error } = await operator().auth.admin.createUser(account)
-  if (error) throw error
-  const member = await enter(name)
-  await member.client
-    .rpc('complete_onboarding_with_consent', {
-      p_username: name,
-      p_display_name: name,
-      p_main_categories: ['figma'],
-      p_city: null,
-      p_birth_year: 1990,
-      p_tos_version: TOS_VERSION,
-      p_social_promotion: false,
-      p_adult_confirmed: false,
-    })
-    .throwOnError()
-  return member
-}
 
 test('an authenticator guards the next sign-in, until it is switched off', async () => {
   const { session } = await addMember('careful')

@@ -14,6 +14,9 @@ export const TABLET = { width: 1024, height: 768 }
 /** The read of what the platform has to say; a test that wants to see it takes the route away. */
 export const ANNOUNCEMENT = '**/rpc/get_active_announcement'
 
+/** The read of badges that the member hasn't seen yet, which the app celebrates. */
+export const UNSEEN_BADGES = /user_badges\?.*seen=eq\.false/
+
 const appUrl = () => process.env.APP_URL!
 const backendUrl = () => process.env.BACKEND_URL!
 
@@ -39,7 +42,7 @@ export async function openApp(
   })
   // Badges that members earn meanwhile would be celebrated over what the test looks at, and what the
   // platform has to say comes over it too.
-  await context.route(/user_badges\?.*seen=eq\.false/, (route) => route.fulfill({ json: [] }))
+  await context.route(UNSEEN_BADGES, (route) => route.fulfill({ json: [] }))
   await context.route(ANNOUNCEMENT, (route) => route.fulfill({ json: null }))
   const page = await context.newPage()
   await page.goto(new URL(path, appUrl()).href)
@@ -51,12 +54,18 @@ export async function closeBrowser() {
   browser = undefined
 }
 
-/** Taps what leads to another screen. Right after one has opened, the app takes a tap for a slip. */
+/** When a screen opened last. For so long, the app takes another tap for a slip. */
+let openedAt = 0
+const SLIP_MS = 500
+
+/** Taps what leads to another screen. */
 export async function follow(link: Locator, next: Locator) {
   while (!(await next.isVisible())) {
+    await link.page().waitForTimeout(Math.max(0, openedAt + SLIP_MS - Date.now()))
     await link.click({ timeout: 2000 }).catch(() => {})
     await next.waitFor({ timeout: 2000 }).catch(() => {})
   }
+  openedAt = Date.now()
 }
 
 /** The code of the newest mail to an address. */

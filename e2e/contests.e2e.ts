@@ -1,27 +1,12 @@
 import { closeBrowser, follow, openApp } from '@/e2e/app'
-import { openAppAs, operator, signIn } from '@/e2e/members'
+import { addPost, openAppAs, operator, signIn } from '@/e2e/members'
 
 jest.setTimeout(120_000)
 afterAll(closeBrowser)
 
-/** A post that no other contest has, too old to lead a list. */
-async function publish(author_id: string, caption: string) {
-  const { data: post } = await operator()
-    .from('posts')
-    .insert({ author_id, caption, created_at: '2025-01-01T00:00:00Z' })
-    .select('id')
-    .single()
-    .throwOnError()
-  const image = { storage_path: `${author_id}/entry.jpg`, width: 800, height: 600, sort_order: 0 }
-  await operator()
-    .from('post_images')
-    .insert({ post_id: post.id, ...image })
-    .throwOnError()
-}
-
 test('a member enters a contest, withdraws, and votes in another one', async () => {
   const xiaoyu = await signIn('xiaoyu')
-  await publish(xiaoyu.user.id, 'At the window')
+  await addPost(xiaoyu.user.id, 'At the window')
   const { page } = await openAppAs(xiaoyu, '/contests')
   const button = (name: string | RegExp) => page.getByRole('button', { name }).last()
   const confirm = () => page.getByRole('button', { name: 'OK', exact: true }).click()

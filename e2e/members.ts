@@ -1,6 +1,8 @@
 import { createClient, type Session } from '@supabase/supabase-js'
 import type { Browser, Locator, Page } from 'playwright-core'
 
+import { runSql } from '../dev/testing/backend'
+import { TOS_VERSION } from '../lib/core/constants'
 import { settings } from '../lib/core/settings'
 import { idOfMember } from '../supabase/seed/members'
 import { mailedCode, openApp } from './app'
@@ -12,8 +14,12 @@ const withoutStorage = { auth: { persistSession: false, autoRefreshToken: false 
 export const operator = () =>
   createClient(process.env.BACKEND_URL!, process.env.SERVICE_KEY!, withoutStorage)
 
-export const PASSWORD = 'Only for these tests'
-export const emailOf = (name: string) => `${name}@tandrelix.example`
+/** What operators do without a screen. */
+export const sql = <Row = unknown>(statement: string) =>
+  runSql<Row>({ url: process.env.BACKEND_URL!, serviceKey: process.env.SERVICE_KEY! }, statement)
+
+const PASSWORD = 'Only for these tests'
+const emailOf = (name: string) => `${name}@tandrelix.example`
 
 /** A sign-in of its own, as on another phone; the account already has the password. */
 export async function enter(name: string) {
@@ -36,6 +42,42 @@ export async function signIn(name: string): Promise<Session> {
   const changed = await admin.updateUserById(idOfMember(name), { password: PASSWORD })
   if (changed.error) throw changed.error
   return (await enter(name)).session
+}
+
+/** A member of one test alone. */
+export async function addMember(name: string) {
+  const account = { email: emailOf(name), password: PASSWORD, email_confirm: true }
+  const { error } = await operator().auth.admin.createUser(account)
+  if (error) throw error
+  const member = await enter(name)
+  await member.client
+    .rpc('complete_onboarding_with_consent', {
+      p_username: name,
+      p_display_name: name,
+      p_main_categories: ['figma'],
+      p_city: null,
+      p_birth_year: 1990,
+      p_tos_version: TOS_VERSION,
+      p_social_promotion: false,
+      p_adult_confirmed: false,
+    })
+    .throwOnError()
+  return member
+}
+
+/** A post with a picture that isn't there, too old to lead a list. */
+export async function addPost(author_id: string, caption: string) {
+  const { data: post } = await operator()
+    .from('posts')
+    .insert({ author_id, caption, created_at: '2025-01-01T00:00:00Z' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const image = { storage_path: `${author_id}/entry.jpg`, width: 800, height: 600, sort_order: 0 }
+  await operator()
+    .from('post_images')
+    .insert({ post_id: post.id, ...image })
+    .throwOnError()
 }
 
 /** Goes through the sign-in screen, or the dialog that shows it. */
