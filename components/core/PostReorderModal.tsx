@@ -14,6 +14,7 @@ import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import type { CropFractions } from '@/lib/core/images/crop'
 import { publicThumbnailUrl, publicUrl, type PublicBucket } from '@/lib/core/images/imageAddresses'
+import { listView } from '@/lib/core/lists/pagedList'
 import { moveToOrdered, moveToOthers, splitByOrder, type Arrangement } from '@/lib/core/reordering'
 
 export interface ReorderItem {
@@ -37,7 +38,7 @@ interface PostReorderModalProps {
   /** Undefined while they are being read. The first ones after it opened are arranged, none later. */
   items: readonly ReorderItem[] | undefined
   /** Their read, where it may fail. */
-  query?: Pick<UseQueryResult, 'isError' | 'isFetching' | 'refetch'>
+  query?: Pick<UseQueryResult, 'data' | 'isError' | 'isPaused' | 'isFetching' | 'refetch'>
   /** With the upper list, in its order. */
   onSave: (ids: string[]) => void
   onClose: () => void
@@ -91,7 +92,7 @@ export function PostReorderModal({
           bucket={bucket}
           extraHint={extraHint}
         />
-      ) : query?.isError ? (
+      ) : query && listView(query) === 'failed' ? (
         <ListFailed title={t('common:error.networkRetry')} query={query} />
       ) : (
         <Spinner fill />

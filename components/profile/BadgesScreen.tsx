@@ -5,6 +5,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { IconButton } from '@/components/core/IconButton'
 import { Page } from '@/components/core/Page'
+import { stateOfRead } from '@/components/core/PageNotice'
 import { BadgeIcon } from '@/components/profile/BadgeIcon'
 import { BadgeShareSheet } from '@/components/profile/BadgeShareSheet'
 import { useGuestMode } from '@/lib/core/session'
@@ -38,18 +39,7 @@ export function BadgesScreen() {
       <Page
         title={t('title')}
         onRefresh={query.refetch}
-        state={
-          wall
-            ? null
-            : query.isError
-              ? {
-                  kind: 'failed',
-                  title: t('common:error.networkRetry'),
-                  retry: query.refetch,
-                  isRetrying: query.isFetching,
-                }
-              : 'loading'
-        }
+        state={wall ? null : stateOfRead(query, { title: t('common:error.networkRetry') })}
       >
         <Text className="text-sm text-muted">{t(isMe ? 'introMine' : 'intro')}</Text>
         {sections

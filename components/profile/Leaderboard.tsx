@@ -11,10 +11,12 @@ import { PersonRow } from '@/components/core/PersonRow'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { ListSkeleton } from '@/components/core/Skeleton'
 import { useGuardedPush } from '@/lib/core/guardedPush'
+import { listView } from '@/lib/core/lists/pagedList'
 import { useGuestMode } from '@/lib/core/session'
 import {
   BOARDS,
   METRICS,
+  refreshRankings,
   useOwnRank,
   useRanking,
   WINDOWS,
@@ -34,7 +36,7 @@ export function Leaderboard() {
   const ranking = useRanking(choice)
   const isCreators = choice.board === 'creator'
   return (
-    <Page title={t('title')} className="gap-4 py-4" onRefresh={ranking.refetch}>
+    <Page title={t('title')} className="gap-4 py-4" onRefresh={refreshRankings}>
       <View className="gap-3 px-4">
         <SegmentedControl
           options={BOARDS.map((value) => ({ value, label: t(`board.${value}`) }))}
@@ -59,7 +61,7 @@ export function Leaderboard() {
       </View>
       {ranking.data ? (
         <Rows rows={ranking.data} />
-      ) : ranking.isError ? (
+      ) : listView(ranking) === 'failed' ? (
         <ListFailed title={t('loadFailed.title')} hint={t('loadFailed.hint')} query={ranking} />
       ) : (
         <ListSkeleton />
@@ -71,10 +73,10 @@ export function Leaderboard() {
 function OwnRank({ choice }: { choice: RankingChoice }) {
   const { t } = useTranslation('leaderboard')
   const { memberUid } = useGuestMode()
-  const { data: own } = useOwnRank(memberUid, choice)
+  const { data: own, isLoading } = useOwnRank(memberUid, choice)
   if (!memberUid) return null
   return (
-    <Card className="px-4 py-3">
+    <Card className="min-h-16 justify-center px-4 py-3">
       <Text className="text-sm text-ink">
         {own ? (
           <Trans
@@ -87,7 +89,8 @@ function OwnRank({ choice }: { choice: RankingChoice }) {
             }}
           />
         ) : (
-          t('myRank.none')
+          // Nobody is told that they have no place before it is known.
+          !isLoading && t('myRank.none')
         )}
       </Text>
     </Card>

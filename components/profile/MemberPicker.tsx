@@ -10,6 +10,7 @@ import { PersonRow } from '@/components/core/PersonRow'
 import { SearchField } from '@/components/core/SearchField'
 import { Spinner } from '@/components/core/Spinner'
 import { useDebouncedValue } from '@/lib/core/debouncedValue'
+import { listView } from '@/lib/core/lists/pagedList'
 import { useFollowedMembers } from '@/lib/profile/memberSearch'
 
 interface MemberPickerProps {
@@ -56,7 +57,7 @@ export function MemberPicker({ selected, onToggle, excludeIds, header }: MemberP
               title={t(`picker.empty${nobody}Title`)}
               hint={t(`picker.empty${nobody}Hint`)}
             />
-          ) : query.isError || query.isPaused ? (
+          ) : listView(query) === 'failed' ? (
             <ListFailed title={t('common:error.networkRetry')} query={query} />
           ) : (
             <Spinner fill />

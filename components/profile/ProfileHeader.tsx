@@ -167,9 +167,10 @@ function Titles({ profile }: { profile: MemberProfile }) {
   const tierOf = useLiveText(tierLabel)
   const { data: counts } = useMemberCounts(profile.id)
   const worn = useWornTitles(profile)
+  if (!worn || (!worn.length && !counts)) return null
   const titles = worn.length
     ? worn.map((title) => ({ name: nameOf(title), color: TITLE_COLOR[title.color] }))
-    : [{ name: tierOf(counts?.posts ?? 0), color: undefined }]
+    : [{ name: tierOf(counts!.posts), color: undefined }]
   return (
     <>
       {titles.map(({ name, color = PLAIN_TITLE }) => (
@@ -229,6 +230,8 @@ function Count({ kind, count, onPress }: CountProps) {
   )
 }
 
+const BADGE = 48
+
 /** The badges that the member shows, and the way to all of them. */
 function Showcase({ userId, isMe }: { userId: string; isMe: boolean }) {
   const { t } = useTranslation('profile')
@@ -254,17 +257,19 @@ function Showcase({ userId, isMe }: { userId: string; isMe: boolean }) {
         <View className="-mx-2 flex-row">
           {shown.map(({ badge_code, tier, badge_definitions: badge }) => (
             <View key={badge_code} className="w-1/6 items-center gap-1">
-              <BadgeIcon code={badge_code} icon={badge?.icon} tier={tier} size={48} />
-              <Text numberOfLines={1} className="text-2xs text-muted">
+              <BadgeIcon code={badge_code} icon={badge?.icon} tier={tier} size={BADGE} />
+              <Text numberOfLines={1} className="px-1 text-2xs text-muted">
                 {badge && nameOf(badge)}
               </Text>
             </View>
           ))}
         </View>
-      ) : (
+      ) : badges ? (
         <Text className="text-sm text-muted">
           {t(isMe ? 'view.badges.emptyMine' : 'view.badges.empty')}
         </Text>
+      ) : (
+        <View style={{ height: BADGE + 20 }} />
       )}
     </Pressable>
   )

@@ -158,7 +158,7 @@ function LoadedProfile({ profile }: { profile: MemberProfile }) {
     ListFooterComponent: footer,
     ListEmptyComponent: shelves.shelves ? (
       <EmptyState title={t('view.emptyShelves.title')} hint={t(`view.emptyShelves.${mine}`)} />
-    ) : shelves.query.isError ? (
+    ) : listView(shelves.query) === 'failed' ? (
       <ListFailed title={t('common:error.networkRetry')} query={shelves.query} />
     ) : (
       <View className="py-16">

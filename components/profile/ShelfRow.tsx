@@ -78,7 +78,9 @@ export function ShelfRow({ shelf, isMe, onOpenPost }: ShelfRowProps) {
       {!posts.length && !isMe ? (
         <Text className="px-4 text-sm text-muted">{t('shelf.empty')}</Text>
       ) : (
+        // Rows are used again for other shelves, which begin at their first post.
         <ScrollView
+          key={id}
           horizontal
           showsHorizontalScrollIndicator={false}
           contentContainerStyle={{ paddingHorizontal: 16, gap: 8 }}

@@ -3,10 +3,12 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { CategoryPicker } from '@/components/core/CategoryPicker'
+import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
 import { PersonRow } from '@/components/core/PersonRow'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import { useGuardedPush } from '@/lib/core/guardedPush'
+import { listView } from '@/lib/core/lists/pagedList'
 import { useBellList, useCategoryBells } from '@/lib/profile/bells'
 
 interface SubscriptionsModalProps {
@@ -20,6 +22,7 @@ export function SubscriptionsModal({ open, onClose }: SubscriptionsModalProps) {
   const push = useGuardedPush()
   const { query: categories, toggleCategory } = useCategoryBells(open)
   const { query: people, switchOff } = useBellList(open)
+  const hasFailed = [categories, people].some((query) => listView(query) === 'failed')
   return (
     <Sheet
       visible={open}
@@ -66,24 +69,19 @@ export function SubscriptionsModal({ open, onClose }: SubscriptionsModalProps) {
           />
         </View>
       ))}
-      {people.isFetching ? (
+      {hasFailed ? (
+        <RetryLine
+          onPress={() => {
+            void categories.refetch()
+            void people.refetch()
+          }}
+        />
+      ) : people.data ? (
+        <ListFooter hasButton query={people} />
+      ) : (
         <View className="py-4">
           <Spinner />
         </View>
-      ) : people.isError ? (
-        <Button
-          variant="ghost"
-          label={t('common:action.retry')}
-          onPress={() => void people.refetch()}
-        />
-      ) : (
-        people.hasNextPage && (
-          <Button
-            variant="ghost"
-            label={t('common:action.loadMore')}
-            onPress={() => void people.fetchNextPage()}
-          />
-        )
       )}
     </Sheet>
   )

@@ -5,6 +5,7 @@ import { Chip } from '@/components/core/Chip'
 import { Field } from '@/components/core/Field'
 import { ListFailed } from '@/components/core/lists/ListFailed'
 import { Spinner } from '@/components/core/Spinner'
+import { listView } from '@/lib/core/lists/pagedList'
 import { useNameOf, useTitleChoice } from '@/lib/profile/titles'
 
 /** The titles that a member wears beside the name; each tap is stored at once. */
@@ -37,7 +38,7 @@ export function TitleEquipSection({ uid }: { uid: string }) {
             )
           })}
         </View>
-      ) : query.isError ? (
+      ) : listView(query) === 'failed' ? (
         <ListFailed title={t('common:error.networkRetry')} query={query} />
       ) : (
         <Spinner />

@@ -1,3 +1,5 @@
+import { QueryObserver } from '@tanstack/react-query'
+
 import { queryClient } from '@/lib/core/queryClient'
 import { subscribeToast } from '@/lib/core/toast'
 
@@ -5,17 +7,22 @@ import {
   computePinnedIds,
   isPostPinnedNow,
   prefetchOwnSortedIds,
+  saveOwnOrder,
   setPinnedIds,
   setPostPinned,
   sortedPostIdsKey,
 } from '@/lib/post/pinning'
+import { postLists } from '@/lib/post/postCache'
 
 /** The member's order as the backend keeps it. */
 let mockOrder: string[]
 let mockWriteError: { code: string; message: string } | null
 const mockWrites = jest.fn()
 
-jest.mock('@/lib/core/session', () => ({ getGuestMode: () => ({ memberUid: 'me' }) }))
+jest.mock('@/lib/core/session', () => ({
+  getGuestMode: () => ({ memberUid: 'me' }),
+  requireMember: (uid: string) => uid,
+}))
 jest.mock('@/lib/core/supabase', () => {
   const read: Record<string, unknown> = {
     throwOnError: async () => ({ data: mockOrder.map((id) => ({ id })) }),
@@ -82,6 +89,16 @@ test('a refused pin says so and does not hold up the next one', async () => {
   await setPostPinned('me', 'd', true)
   expect(toasts).toEqual(['error', 'success'])
   expect(mockOrder).toEqual(['d', 'a', 'b'])
+})
+
+test('an order is saved once it is written, however long the profile takes to show it', async () => {
+  const stop = new QueryObserver(queryClient, {
+    queryKey: postLists.ofMember('me'),
+    queryFn: () => new Promise<never>(() => {}),
+  }).subscribe(() => {})
+  await saveOwnOrder('me', ['b', 'a'])
+  stop()
+  expect(mockOrder).toEqual(['b', 'a'])
 })
 
 test('nothing is written for a full order, an unchanged one or somebody else', async () => {

@@ -84,15 +84,11 @@ async function writeOrder(ids: readonly string[]): Promise<void> {
 }
 
 /** Reads again what shows the order: menus, the profile, and the cards that the caller names. */
-async function showOrder(memberUid: string, ids: readonly string[], ...cards: QueryKey[]) {
+function showOrder(memberUid: string, ids: readonly string[], cards: QueryKey): void {
   queryClient.setQueryData(sortedPostIdsKey(memberUid), ids)
-  const stale = [
-    postLists.ofMember(memberUid),
-    postLists.allOfMember(memberUid),
-    sortedPostIdsKey(memberUid),
-    ...cards,
-  ]
-  await Promise.all(stale.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+  for (const queryKey of [postLists.ofMember(memberUid), sortedPostIdsKey(memberUid), cards]) {
+    void queryClient.invalidateQueries({ queryKey })
+  }
 }
 
 async function changePin(memberUid: string, postId: string, pin: boolean): Promise<void> {
@@ -104,7 +100,7 @@ async function changePin(memberUid: string, postId: string, pin: boolean): Promi
       return
     }
     if (change.changed) await writeOrder(change.ids)
-    await showOrder(memberUid, change.ids, postKey(postId))
+    showOrder(memberUid, change.ids, postKey(postId))
     toast(i18n.t(change.action === 'pin' ? 'profile:pin.pinned' : 'profile:pin.unpinned'))
   } catch (error) {
     toast(userMessage(error, i18n.t('profile:pin.failed')), 'error')
@@ -125,7 +121,7 @@ export const saveOwnOrder = (memberUid: string, ids: readonly string[]): Promise
   inOrder(ORDER, async () => {
     requireMember(memberUid)
     await writeOrder(ids)
-    await showOrder(memberUid, ids, postKey())
+    showOrder(memberUid, ids, postKey())
   })
 
 /** The posts of a profile that carry the pin badge. */

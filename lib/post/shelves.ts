@@ -145,24 +145,24 @@ async function fetchShelfEntries(shelfIds: readonly string[]): Promise<ShelfEntr
   }))
 }
 
-/** A member's shelves with their posts. */
+/** A member's shelves with their posts; undefined until both are read, so that none looks empty. */
 export function useFilledShelves(ownerId: string, enabled: boolean) {
   const shelves = usePostShelves(enabled ? ownerId : undefined)
   const ids = shelves.data?.map(({ id }) => id) ?? []
   const entries = useQuery({
     queryKey: postLists.onShelf(ownerId, ids.join()),
-    queryFn: () => fetchShelfEntries(ids),
-    enabled: enabled && ids.length > 0,
+    queryFn: async () => (ids.length ? fetchShelfEntries(ids) : []),
+    enabled: enabled && !!shelves.data,
     // A new shelf is no reason to empty the others until all are read again.
     placeholderData: keepPreviousData,
   })
-  const filled = shelves.data?.map((shelf) => ({
-    ...shelf,
-    posts: (entries.data ?? [])
-      .filter(({ shelfId }) => shelfId === shelf.id)
-      .map(({ post }) => post),
-  }))
-  return { shelves: filled, query: shelves.isError ? shelves : entries }
+  const filled =
+    entries.data &&
+    shelves.data?.map((shelf) => ({
+      ...shelf,
+      posts: entries.data.filter(({ shelfId }) => shelfId === shelf.id).map(({ post }) => post),
+    }))
+  return { shelves: filled, query: shelves.data ? entries : shelves }
 }
 export type FilledShelf = NonNullable<ReturnType<typeof useFilledShelves>['shelves']>[number]
 
@@ -223,7 +223,7 @@ export function useShelfToggle(ownerId: string) {
         const others = entries?.filter(
           (entry) => entry.shelfId !== shelfId || entry.post.id !== post.id,
         )
-        return isOn ? [...(others ?? []), { shelfId, post }] : others
+        return others && isOn ? [...others, { shelfId, post }] : others
       })
     },
     onError: (error) => showFailure(i18n.t('profile:err.actionFailed'), error),

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 
+import { queryClient } from '@/lib/core/queryClient'
 import { supabase } from '@/lib/core/supabase'
 
 export const METRICS = ['likes', 'comments'] as const
@@ -82,3 +83,9 @@ export const useOwnRank = (uid: string | undefined, { board, metric, window }: R
     staleTime: STALE_MS,
     enabled: !!uid && board === 'creator',
   })
+
+/** Reads the ranking on view again, and the reader's own place in it. */
+export const refreshRankings = () =>
+  Promise.all(
+    ['lb-page', 'lb-my-rank'].map((name) => queryClient.invalidateQueries({ queryKey: [name] })),
+  )

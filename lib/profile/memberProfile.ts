@@ -3,7 +3,7 @@ import { useQuery, type QueryKey } from '@tanstack/react-query'
 import { inOrder } from '@/lib/core/inOrder'
 import { fetchPublicWebProfile, type PublicProfile } from '@/lib/core/publicReads'
 import { queryClient } from '@/lib/core/queryClient'
-import { requireMember, useReader, type ProfileRecord } from '@/lib/core/session'
+import { requireMember, useReader, useSessionStore, type ProfileRecord } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { postLists } from '@/lib/post/postCache'
 import { postShelvesKey } from '@/lib/post/shelves'
@@ -46,7 +46,12 @@ export const profileReads = (userId: string): QueryKey[] => [
 /** Reads a part of a profile: members by a read of its own, guests out of what is public. */
 export function useProfilePart<Part>(
   userId: string,
-  member: { queryKey: QueryKey; queryFn: () => Promise<Part | null> },
+  member: {
+    queryKey: QueryKey
+    queryFn: () => Promise<Part | null>
+    initialData?: Part
+    initialDataUpdatedAt?: number
+  },
   publicPart: (found: PublicProfile<MemberProfile, ProfileLink>) => Part,
 ) {
   const reader = useReader()
@@ -74,12 +79,20 @@ async function fetchMemberProfile(userId: string): Promise<MemberProfile | null>
 }
 
 /** The member, or null when there is none of that id. */
-export const useMemberProfile = (userId: string) =>
-  useProfilePart<MemberProfile>(
+export function useMemberProfile(userId: string) {
+  const own = useSessionStore(({ profile }) => (profile?.id === userId ? profile : undefined))
+  return useProfilePart<MemberProfile>(
     userId,
-    { queryKey: memberProfileKey(userId), queryFn: () => fetchMemberProfile(userId) },
+    {
+      queryKey: memberProfileKey(userId),
+      queryFn: () => fetchMemberProfile(userId),
+      // Members see their own profile without waiting for it, and without a network.
+      initialData: own,
+      initialDataUpdatedAt: 0,
+    },
     ({ profile }) => profile,
   )
+}
 
 let layoutChanges = 0
 

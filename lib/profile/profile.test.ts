@@ -5,9 +5,10 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { Phone, signIn } from '@/dev/testing/phone'
+import { cutLine, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { useFilledShelves } from '@/lib/post/shelves'
 import { useBadgeWall, useShowcaseToggle } from '@/lib/profile/badgeWall'
 import { useFollow, useFollowsList, useMemberCounts } from '@/lib/profile/follows'
 import { useFollowedMembers } from '@/lib/profile/memberSearch'
@@ -56,6 +57,29 @@ test('pages of posts go on where the last one ended, pinned or not', async () =>
     cursor = page.nextCursor as typeof cursor
   } while (cursor)
   expect(found).toEqual([...posts.slice(0, 3), ...posts.slice(3).sort().reverse()])
+})
+
+test('shelves do not look empty while their posts could not be read', async () => {
+  const post = (await addPosts(backend, reader, 1))[0]!
+  const { data: shelf } = await reader.client
+    .from('post_shelves')
+    .insert({ owner_id: reader.id, name: 'Window sill', sort_order: 0 })
+    .select('id')
+    .single()
+    .throwOnError()
+  await reader.client
+    .from('post_shelf_items')
+    .insert({ shelf_id: shelf.id, post_id: post })
+    .throwOnError()
+
+  cutLine(['post_shelf_items', 'request'])
+  const shelves = render(() => useFilledShelves(reader.id, true))
+  await waitFor(() => expect(shelves.current.query.isError).toBe(true))
+  expect(shelves.current.shelves).toBeUndefined()
+
+  reconnect()
+  await act(async () => void (await shelves.current.query.refetch()))
+  expect(shelves.current.shelves?.map(({ posts }) => posts.map(({ id }) => id))).toEqual([[post]])
 })
 
 test('a follow shows at once, wherever it counts', async () => {

@@ -54,15 +54,15 @@ type Failure = { code?: string } | null
 const wornCodes = (profile: Pick<MemberProfile, 'active_title_code' | 'active_title_code2'>) =>
   [profile.active_title_code, profile.active_title_code2].filter((code) => code !== null)
 
-/** The titles that a member wears, in their order. */
-export function useWornTitles(profile: MemberProfile): Title[] {
+/** The titles that a member wears, in their order; undefined while they are being read. */
+export function useWornTitles(profile: MemberProfile): Title[] | undefined {
   const codes = wornCodes(profile)
-  const { data } = useQuery({
+  const { data, isLoading } = useQuery({
     queryKey: [...WORN, codes.join()],
     queryFn: () => fetchTitles(codes),
     enabled: codes.length > 0,
   })
-  return codes.length ? (data ?? []) : []
+  return isLoading ? undefined : (data ?? [])
 }
 
 // Choosing them -----------------------------------------------------------------------------------

@@ -9,7 +9,7 @@ interface ListFooterProps {
   query: Parameters<typeof listEnd>[0]
   /** What to tap after a page failed. */
   retryMore?: string
-  /** For lists that go on when asked, not by themselves. */
+  /** Offers the next page. */
   hasButton?: boolean
 }
 

@@ -23,7 +23,7 @@ export interface PagedRows<Item> {
   retryMore?: string
   /** In place of the spinner of the first page: a skeleton. */
   loading?: ReactElement
-  /** Further pages come when asked for, not while scrolling. */
+  /** Further pages come while scrolling, and at a tap too. */
   hasButton?: boolean
   /** With it, pulling down reads only the first page again, not all that were read. */
   queryKey?: QueryKey
@@ -86,7 +86,6 @@ export function usePagedRows<Item>({
       </>
     ),
     onEndReached: () => {
-      if (hasButton) return
       isDue.current = query.isRefetching
       fetchNextPageOnce(query)
     },

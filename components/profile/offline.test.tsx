@@ -1,0 +1,40 @@
+import { onlineManager } from '@tanstack/react-query'
+import { render, renderHook, screen } from '@testing-library/react-native'
+
+import { BadgesScreen } from '@/components/profile/BadgesScreen'
+import { Leaderboard } from '@/components/profile/Leaderboard'
+import { MemberPicker } from '@/components/profile/MemberPicker'
+import { SubscriptionsModal } from '@/components/profile/SubscriptionsModal'
+import { TitleEquipSection } from '@/components/profile/TitleEquipSection'
+import { Phone, signIn } from '@/dev/testing/phone'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { useMemberProfile } from '@/lib/profile/memberProfile'
+import type { Member } from '@/supabase/tests/members'
+
+jest.mock('expo-router', () => ({ useRouter: () => ({}), useLocalSearchParams: () => ({}) }))
+
+beforeAll(() => {
+  onlineManager.setOnline(false)
+  signIn({ id: 'me' } as Member)
+})
+afterAll(() => {
+  queryClient.clear()
+  onlineManager.setOnline(true)
+})
+
+test.each([
+  ['badges', <BadgesScreen />],
+  ['titles', <TitleEquipSection uid="me" />],
+  ['the ranking', <Leaderboard />],
+  ['followed members', <MemberPicker selected={new Set()} onToggle={jest.fn()} />],
+  ['subscriptions', <SubscriptionsModal open onClose={jest.fn()} />],
+])('without a network, %s can be asked for again', (_, content) => {
+  render(content, { wrapper: Phone })
+  expect(screen.getByText(i18n.t('common:action.retry'))).toBeTruthy()
+})
+
+test('without a network, members still see their own profile', () => {
+  const { result } = renderHook(() => useMemberProfile('me'), { wrapper: Phone })
+  expect(result.current.data?.id).toBe('me')
+})
