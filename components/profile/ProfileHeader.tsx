@@ -237,7 +237,7 @@ function Showcase({ userId, isMe }: { userId: string; isMe: boolean }) {
   const { t } = useTranslation('profile')
   const push = useGuardedPush()
   const nameOf = useNameOf()
-  const badges = useEarnedBadges(userId)
+  const { data: badges, isLoading } = useEarnedBadges(userId)
   const shown = computeShowcase(badges)
   return (
     <Pressable
@@ -269,7 +269,7 @@ function Showcase({ userId, isMe }: { userId: string; isMe: boolean }) {
           {t(isMe ? 'view.badges.emptyMine' : 'view.badges.empty')}
         </Text>
       ) : (
-        <View style={{ height: BADGE + 20 }} />
+        isLoading && <View style={{ height: BADGE + 20 }} />
       )}
     </Pressable>
   )

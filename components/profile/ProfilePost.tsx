@@ -23,6 +23,7 @@ export function postsRows(posts: readonly ProfilePostItem[], layout: PostLayout)
 }
 
 const LARGE_EDGE = 16
+const LARGE_CORNER = { top: 12, right: LARGE_EDGE + 12 }
 
 interface ProfilePostProps {
   post: ProfilePostItem
@@ -64,7 +65,7 @@ export function ProfilePost({ post, layout, isPinned, onPress }: ProfilePostProp
   return (
     <Pressable {...press} className={`active:opacity-80 ${isGrid ? 'p-px' : 'px-4 pb-3'}`}>
       <PostThumb post={post} width={side} className={isGrid ? '' : 'rounded-2xl'} />
-      {isPinned && <PinBadge />}
+      {isPinned && <PinBadge style={isGrid ? undefined : LARGE_CORNER} />}
     </Pressable>
   )
 }

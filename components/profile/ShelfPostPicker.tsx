@@ -27,7 +27,15 @@ export function ShelfPostPicker({ visible, shelf, onToggle, onClose }: ShelfPost
       visible={visible}
       onClose={onClose}
       title={t('view.picker.title')}
-      action={<Button size="sm" variant="ghost" label={t('reorder.done')} onPress={onClose} />}
+      action={
+        <Button
+          size="sm"
+          variant="ghost"
+          label={t('reorder.done')}
+          onPress={onClose}
+          className="-mr-4"
+        />
+      }
     >
       <PickerGrid shelf={shelf} onToggle={onToggle} />
     </Sheet>

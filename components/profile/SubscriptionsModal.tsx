@@ -28,7 +28,15 @@ export function SubscriptionsModal({ open, onClose }: SubscriptionsModalProps) {
       visible={open}
       onClose={onClose}
       title={t('subs.title')}
-      action={<Button size="sm" variant="ghost" label={t('reorder.done')} onPress={onClose} />}
+      action={
+        <Button
+          size="sm"
+          variant="ghost"
+          label={t('reorder.done')}
+          onPress={onClose}
+          className="-mr-4"
+        />
+      }
     >
       <View className="gap-3 px-5 pb-6">
         <Heading title={t('subs.categories')} hint={t('subs.categoriesHint')} />
@@ -47,7 +55,7 @@ export function SubscriptionsModal({ open, onClose }: SubscriptionsModalProps) {
         />
       </View>
       {people.data?.map((member) => (
-        <View key={member.id} className="flex-row items-center pr-5">
+        <View key={member.id} className="flex-row items-center pl-1 pr-5">
           <View className="min-w-0 flex-1">
             <PersonRow
               id={member.id}

@@ -24,13 +24,13 @@ afterAll(() => {
 })
 
 test.each([
-  ['badges', <BadgesScreen />],
-  ['titles', <TitleEquipSection uid="me" />],
-  ['the ranking', <Leaderboard />],
-  ['followed members', <MemberPicker selected={new Set()} onToggle={jest.fn()} />],
-  ['subscriptions', <SubscriptionsModal open onClose={jest.fn()} />],
+  ['badges', () => <BadgesScreen />],
+  ['titles', () => <TitleEquipSection uid="me" />],
+  ['the ranking', () => <Leaderboard />],
+  ['followed members', () => <MemberPicker selected={new Set()} onToggle={jest.fn()} />],
+  ['subscriptions', () => <SubscriptionsModal open onClose={jest.fn()} />],
 ])('without a network, %s can be asked for again', (_, content) => {
-  render(content, { wrapper: Phone })
+  render(content(), { wrapper: Phone })
   expect(screen.getByText(i18n.t('common:action.retry'))).toBeTruthy()
 })
 

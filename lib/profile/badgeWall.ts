@@ -71,7 +71,7 @@ export const useEarnedBadges = (userId: string) =>
   useQuery({
     queryKey: ownBadgesKey(userId),
     queryFn: () => fetchEarnedBadges(userId),
-  }).data
+  })
 
 /** The badges that a profile shows: those that the member chose, else the best. */
 export function computeShowcase<Badge extends Omit<EarnedBadge, 'badge_code'>>(
