@@ -7,7 +7,7 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { Field } from '@/components/core/Field'
 import { Page } from '@/components/core/Page'
-import type { Notice } from '@/components/core/PageNotice'
+import { stateOfRead, type Notice } from '@/components/core/PageNotice'
 import { PhotoRow } from '@/components/core/PhotoRow'
 import { PostReorderModal } from '@/components/core/PostReorderModal'
 import { PriceField } from '@/components/core/PriceField'
@@ -36,7 +36,7 @@ export function EditListing() {
   const { t } = useTranslation('listing')
   const takenDown = useLiveText(moderatedNotice)
   const { memberUid } = useGuestMode()
-  const { listing, isError, isFetching, refetch } = useEditedListing(id)
+  const { listing, query } = useEditedListing(id)
   const isOwn = !!listing && listing.seller_id === memberUid
   if (isOwn && canSelfRestore(listing)) return <EditForm listing={listing} />
 
@@ -45,9 +45,10 @@ export function EditListing() {
     if (listing) {
       return { kind: 'forbidden', title: t('edit.noPermission'), hint: t('edit.noPermissionHint') }
     }
-    if (!isError) return 'loading'
-    const texts = { title: t('detail.loadFailed'), hint: t('detail.loadFailedHint') }
-    return { kind: 'failed', ...texts, retry: refetch, isRetrying: isFetching }
+    return stateOfRead(query, {
+      title: t('detail.loadFailed'),
+      hint: t('detail.loadFailedHint'),
+    })
   }
   return <Page title={t('edit.title')} state={notice()} />
 }

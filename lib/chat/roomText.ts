@@ -8,7 +8,7 @@ import { inOrder } from '@/lib/core/inOrder'
 import { useSessionStore } from '@/lib/core/session'
 
 /** A text on its way to the backend. */
-export interface Outgoing {
+interface Outgoing {
   /** Names this sending, so that the backend takes it only once. */
   sendKey: string
   text: string
@@ -29,7 +29,7 @@ export interface RoomText {
   hasDraft: boolean
 }
 
-export const EMPTY_TEXT: RoomText = {
+const EMPTY_TEXT: RoomText = {
   input: '',
   aside: '',
   editing: null,
@@ -126,7 +126,7 @@ export const sendingDone =
   }
 
 /** What to keep of it on the phone. A text on its way is in it until it has arrived. */
-export function draftToPersist({ input, aside, editing, outgoing }: RoomText): ChatDraft {
+function draftToPersist({ input, aside, editing, outgoing }: RoomText): ChatDraft {
   const own = editing ? aside : input
   if (!outgoing) return { text: own }
   const { sendKey, text, isBack } = outgoing

@@ -98,7 +98,7 @@ export async function verifyCollectionComposeSource(
   return { ...source, catalog: { id, name: title, brand, series } }
 }
 
-export type MergeRefusal = 'tagLimit' | 'captionLimit'
+type MergeRefusal = 'tagLimit' | 'captionLimit'
 
 /**
  * Ties a form to an item: by a tag when the catalog knows it, else by its name in the caption.

@@ -149,15 +149,15 @@ async function moveTemplate({ client, userId }: AuthOperation, move: Move): Prom
 /** The member's templates and what can be done with them. */
 export function usePostTemplates() {
   const { memberUid } = useGuestMode()
-  const { data, isError, refetch } = useQuery({
+  const { data, isError, isPaused, refetch } = useQuery({
     queryKey: postTemplatesKey(memberUid),
     queryFn: () => fetchTemplates(memberUid!),
     enabled: !!memberUid,
   })
   return {
     templates: memberUid ? data : undefined,
-    /** There is nothing to show, since the first read failed. */
-    templatesError: !!memberUid && isError && !data,
+    /** There is nothing to show, since the first read failed or waits for the network. */
+    templatesError: !!memberUid && (isError || isPaused) && !data,
     reloadTemplates: refetch,
   }
 }

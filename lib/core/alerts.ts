@@ -70,7 +70,7 @@ export function showFailure(
   Alert.alert(title, text ?? userMessageWithRule(error))
 }
 
-export interface ActionList {
+interface ActionList {
   title: string
   message?: string
   buttons: AlertButton[]

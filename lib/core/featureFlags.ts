@@ -12,7 +12,7 @@ export const FLAG_DEFAULTS = {
 } as const satisfies Record<string, boolean>
 
 export type FeatureFlag = keyof typeof FLAG_DEFAULTS
-export type FlagMap = Partial<Record<FeatureFlag, boolean>>
+type FlagMap = Partial<Record<FeatureFlag, boolean>>
 export type FeatureFlagRecord = Tables<'feature_flags'>
 
 const isKnownFlag = (key: string): key is FeatureFlag => Object.hasOwn(FLAG_DEFAULTS, key)

@@ -11,7 +11,7 @@ export const MODES = [
   { key: 'users' },
 ] as const
 
-export type SearchMode = (typeof MODES)[number]['key']
+type SearchMode = (typeof MODES)[number]['key']
 /** Discover shows the contests as one more mode. */
 export type DiscoverMode = SearchMode | 'contests'
 

@@ -40,7 +40,7 @@ interface GridPost {
   post_images: readonly TileImage[] | null
 }
 
-export function postTile(post: GridPost): PostTile {
+function postTile(post: GridPost): PostTile {
   const cover = firstImage(post.post_images)
   return {
     id: post.id,

@@ -10,7 +10,7 @@ import { useFreshOnReturn } from '@/lib/core/watched'
 
 export const GROUP_ORDER_MAX_ITEMS = 10
 
-export const groupOrderKey = (id: string) => ['group-order', id]
+const groupOrderKey = (id: string) => ['group-order', id]
 
 const orderRow = (id: string, signal: AbortSignal) =>
   supabase

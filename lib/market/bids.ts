@@ -69,7 +69,7 @@ async function hasBid(auctionId: string, uid: string, amount: number): Promise<b
 }
 
 /** Bids, or throws the backend's refusal. A bid of which only the reply was lost has been made. */
-export async function placeBid(auctionId: string, uid: string, amount: number): Promise<void> {
+async function placeBid(auctionId: string, uid: string, amount: number): Promise<void> {
   const { error, status } = await supabase.rpc('place_bid', {
     p_auction: auctionId,
     p_amount: amount,

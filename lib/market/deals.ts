@@ -16,7 +16,7 @@ import { supabase } from '@/lib/core/supabase'
 import { useFreshOnReturn } from '@/lib/core/watched'
 import { refreshListings } from '@/lib/market/listings'
 
-export const DEAL_STATUSES = ['inquiry', 'agreed', 'completed', 'cancelled'] as const
+const DEAL_STATUSES = ['inquiry', 'agreed', 'completed', 'cancelled'] as const
 export type DealStatus = (typeof DEAL_STATUSES)[number]
 export type DealRole = 'seller' | 'buyer'
 

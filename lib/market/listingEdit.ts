@@ -54,14 +54,14 @@ const editedListingKey = (id: string) => ['listing-edit', id]
  * opened with stays, whatever later reads bring.
  */
 export function useEditedListing(id: string) {
-  const { data, isSuccess, isFetchedAfterMount, ...query } = useQuery({
+  const query = useQuery({
     queryKey: editedListingKey(id),
     queryFn: ({ signal }) => fetchEditedListing(id, signal),
     refetchOnMount: 'always',
   })
   const [listing, setListing] = useState<EditedListing>()
-  if (!listing && isSuccess && isFetchedAfterMount) setListing(data)
-  return { ...query, listing }
+  if (!listing && query.isSuccess && query.isFetchedAfterMount) setListing(query.data)
+  return { query, listing }
 }
 
 /** A photo of the form: one from the phone, or one that the listing has already. */

@@ -27,8 +27,8 @@ type Listing = QueryData<ReturnType<typeof listings>>[number]
 /** One item at one price, with all that its own screen tells. */
 export type ListingRecord = Omit<Listing, 'profiles'> & { profiles: Listing['profiles'] | null }
 
-export const listingKey = (id: string) => ['listing', id]
-export const listingRevisionsKey = (id: string) => ['listing-revisions', id]
+const listingKey = (id: string) => ['listing', id]
+const listingRevisionsKey = (id: string) => ['listing-revisions', id]
 
 /** What shows listings among other things, by the first part of its cache keys. */
 const LISTED: readonly unknown[] = [

@@ -27,7 +27,7 @@ const takeAllPrice = ({ items, takeAll }: ListingForm) =>
   items.length > 1 ? wholeNumber(takeAll) : null
 
 /** The arguments that create the listings, with the paths of each item's uploaded photos. */
-export function listingsToCreate(form: ListingForm, photos: readonly (readonly string[])[]) {
+function listingsToCreate(form: ListingForm, photos: readonly (readonly string[])[]) {
   const { items, negotiable, methods, area } = form
   return {
     p_take_all_price: takeAllPrice(form),

@@ -34,7 +34,7 @@ type TitleRow = Pick<Tables<'title_definitions'>, 'code' | 'name' | 'color' | 's
 
 // The showcase of a profile -----------------------------------------------------------------------
 
-export const SHOWCASE_MAX = 6
+const SHOWCASE_MAX = 6
 
 const ownBadgesKey = (userId: string) => ['user-badges', userId]
 

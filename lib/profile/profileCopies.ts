@@ -3,13 +3,7 @@ import type { QueryClient, QueryKey } from '@tanstack/react-query'
 import type { ProfileRecord } from '@/lib/core/session'
 
 /** What members change of their profile, and what other screens hold copies of. */
-export const PROFILE_FIELDS = [
-  'avatar_url',
-  'display_name',
-  'bio',
-  'city',
-  'main_categories',
-] as const
+const PROFILE_FIELDS = ['avatar_url', 'display_name', 'bio', 'city', 'main_categories'] as const
 export type ProfileFields = Pick<ProfileRecord, (typeof PROFILE_FIELDS)[number]>
 /** The fields to write, of the member whom `id` and `username` name. */
 export type ProfilePatch = Pick<ProfileRecord, 'id' | 'username'> & ProfileFields

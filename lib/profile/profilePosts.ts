@@ -66,7 +66,7 @@ interface PostPlace {
 }
 
 /** The filter for the posts that follow a place, in the order of `ownRows`. */
-export function postsAfter({ sortIndex, createdAt, id }: PostPlace): string {
+function postsAfter({ sortIndex, createdAt, id }: PostPlace): string {
   const older = rowsAfter([createdAt, id], 'created_at', 'id', 'lt')
   if (sortIndex === null) return `and(sort_index.is.null,or(${older}))`
   return `sort_index.gt.${sortIndex},and(sort_index.eq.${sortIndex},or(${older})),sort_index.is.null`

@@ -67,7 +67,7 @@ export function useWornTitles(profile: MemberProfile): Title[] | undefined {
 
 // Choosing them -----------------------------------------------------------------------------------
 
-export const TITLES_MAX = 2
+const TITLES_MAX = 2
 
 export const titleChoiceKey = (uid: string) => ['equippable-titles', uid]
 

@@ -11,7 +11,7 @@ export interface InnerBox {
 }
 
 /** How a cabinet is drawn: features by name, a number where the feature has a measure. */
-export type CabinetArt = Readonly<Record<string, true | number>>
+type CabinetArt = Readonly<Record<string, true | number>>
 
 interface Extras {
   /** No shelf may be added. */

@@ -1,6 +1,6 @@
 import { topsOf, type PartTop } from '@/lib/cabinet/model/hostTops'
 
-export interface PartLight {
+interface PartLight {
   kind: 'point' | 'spot'
   color: number
   intensity: number

@@ -13,7 +13,7 @@ import {
 } from '@/lib/core/images/imageAddresses'
 import { supabase } from '@/lib/core/supabase'
 
-export interface PixelSize {
+interface PixelSize {
   width: number
   height: number
 }
