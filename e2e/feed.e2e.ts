@@ -1,7 +1,7 @@
 import type { Session } from '@supabase/supabase-js'
 import type { APIResponse, Locator, Page, Route } from 'playwright-core'
 
-import { closeBrowser, openApp } from './app'
+import { closeBrowser, follow, openApp } from './app'
 import { openAppAs, operator, pullDown, scrollTo, signIn } from './members'
 
 let mika: Session
@@ -131,10 +131,9 @@ test('likes and saves are there on the next visit', async () => {
 test("another member's card opens its photos, likers, share sheet and report", async () => {
   const { page } = await openAppAs(mika)
   await openTab(page, 'Following')
-  await button(page, /^Photo 1 of/)
-    .first()
-    .click()
-  await page.getByRole('button', { name: 'Close' }).click()
+  const close = page.getByRole('button', { name: 'Close' })
+  await follow(button(page, /^Photo 1 of/).first(), close)
+  await close.click()
 
   await button(page, /^\d+ likes?$/)
     .first()
