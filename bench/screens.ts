@@ -55,7 +55,9 @@ export async function measureScreens(
       await page.waitForLoadState('networkidle')
       const tappedAt = Date.now()
       const time = await timeFromTap(tap(page), content(page))
-      visits.push({ time, requests: longestChain(spans.filter(({ start }) => start >= tappedAt)) })
+      const seenAt = Date.now()
+      const waitedFor = spans.filter(({ start, end }) => start >= tappedAt && end <= seenAt)
+      visits.push({ time, requests: longestChain(waitedFor) })
       await close()
     }
     const { time, requests } = visits.sort((a, b) => a.time - b.time)[VISITS >> 1]!

@@ -6,6 +6,7 @@ import { LikersModal } from '@/components/post/LikersModal'
 import { PostSaleModal } from '@/components/post/PostSaleModal'
 import { SharePostModal } from '@/components/post/SharePostModal'
 import { useGuestMode } from '@/lib/core/session'
+import { useShownValue } from '@/lib/core/shownValue'
 import type { PostDialogState } from '@/lib/post/postDialogs'
 import type { PostRecord } from '@/lib/post/postRecords'
 import type { SharePostPayload } from '@/lib/post/postShare'
@@ -14,9 +15,11 @@ import type { SharePostPayload } from '@/lib/post/postShare'
 export function PostDialogs({ dialog, close }: Pick<PostDialogState, 'dialog' | 'close'>) {
   const { t } = useTranslation()
   const { isMemberReady } = useGuestMode()
+  // Most readers open none of them.
+  const hasOpened = useShownValue(dialog) !== null
   return (
     <>
-      {isMemberReady && (
+      {hasOpened && isMemberReady && (
         <>
           <LikersModal postId={dialog?.kind === 'likers' ? dialog.postId : null} onClose={close} />
           <PostSaleModal post={dialog?.kind === 'sale' ? dialog.post : null} onClose={close} />

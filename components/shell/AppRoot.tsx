@@ -1,5 +1,5 @@
 import Ionicons from '@expo/vector-icons/Ionicons'
-import { useFonts } from 'expo-font'
+import { loadAsync } from 'expo-font'
 import { useEffect } from 'react'
 import { View } from 'react-native'
 
@@ -40,8 +40,10 @@ export function AppRoot() {
   useBadgeCelebration()
   useNotificationTaps()
   const isLanguageLoaded = useLocaleBootstrap()
-  useFonts(Ionicons.font)
-  useEffect(() => void useThemePref.getState().hydrate(), [])
+  useEffect(() => {
+    void loadAsync(Ionicons.font)
+    void useThemePref.getState().hydrate()
+  }, [])
 
   const hasFailed = useSessionStore((state) => state.bootError)
   const isLoading = useSessionStore((state) => state.loading)

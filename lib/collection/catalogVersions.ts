@@ -4,12 +4,11 @@ import { supabase } from '@/lib/core/supabase'
 
 const LONGEST_LABEL = 40
 
-const SEPARATOR = String.raw`[\s\-–—_:：・/／|｜()（）\[\]【】「」『』,，、]`
-const IS_SEPARATOR = new RegExp(SEPARATOR)
-const OUTER_SEPARATORS = new RegExp(`^${SEPARATOR}+|${SEPARATOR}+$`, 'g')
+const SEPARATOR = /[\s\-–—_:：・/／|｜()（）[\]【】「」『』,，、]/
+const OUTER_SEPARATORS = new RegExp(`^${SEPARATOR.source}+|${SEPARATOR.source}+$`, 'g')
 
 const isSeparator = (character: string | undefined) =>
-  character !== undefined && IS_SEPARATOR.test(character)
+  character !== undefined && SEPARATOR.test(character)
 
 /** How much both texts share at the front, up to and with a separator. */
 function sharedStart(a: string, b: string): number {
