@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
 import { EmptyState } from '@/components/core/EmptyState'
+import { RowCell } from '@/components/core/lists/RowCell'
 import { Page } from '@/components/core/Page'
 import { stateOfRead } from '@/components/core/PageNotice'
 import { ChangeRow, JoinerRow, RevisionRow, SectionTitle } from '@/components/group-orders/Joiners'
@@ -123,6 +124,7 @@ function Management({ order }: { order: GroupOrderRecord }) {
     >
       <FlashList
         data={rows}
+        CellRendererComponent={RowCell}
         keyExtractor={(row) => row.id}
         getItemType={(row) => row.kind}
         renderItem={({ item }) => <View className="px-4 pb-3">{renderRow(item)}</View>}

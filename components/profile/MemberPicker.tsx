@@ -6,6 +6,7 @@ import { View } from 'react-native'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Icon } from '@/components/core/Icon'
 import { ListFailed } from '@/components/core/lists/ListFailed'
+import { RowCell } from '@/components/core/lists/RowCell'
 import { PersonRow } from '@/components/core/PersonRow'
 import { SearchField } from '@/components/core/SearchField'
 import { Spinner } from '@/components/core/Spinner'
@@ -34,6 +35,7 @@ export function MemberPicker({ selected, onToggle, excludeIds, header }: MemberP
       <FlashList
         data={members}
         extraData={selected}
+        CellRendererComponent={RowCell}
         keyExtractor={({ id }) => id}
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="on-drag"

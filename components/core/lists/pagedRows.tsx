@@ -5,6 +5,7 @@ import { View } from 'react-native'
 
 import { ListFailed } from '@/components/core/lists/ListFailed'
 import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
+import { RowCell } from '@/components/core/lists/RowCell'
 import { Spinner } from '@/components/core/Spinner'
 import { fetchNextPageOnce, listEnd, listView, refreshFromTop } from '@/lib/core/lists/pagedList'
 
@@ -90,6 +91,7 @@ export function usePagedRows<Item>({
       fetchNextPageOnce(query)
     },
     onRefresh,
+    CellRendererComponent: RowCell,
     keyboardDismissMode: 'on-drag',
     keyboardShouldPersistTaps: 'handled',
     // After a refresh, the row that was on top may be anywhere: the list must not go after it.
