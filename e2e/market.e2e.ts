@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 
 import { idOfMember } from '../supabase/seed/members'
-import { closeBrowser, openApp } from './app'
+import { closeBrowser, follow, openApp } from './app'
 import { openAppAs, operator, scrollTo, signIn } from './members'
 
 const PHOTOS = [1, 2].map((n) => `supabase/seed/photos/trooper-olive-ruin-${n}.jpg`)
@@ -13,12 +13,12 @@ const button = (page: Page, name: string | RegExp) =>
 
 test('a visitor finds a figure, keeps the search on the way back, and signs in to ask', async () => {
   const { page } = await openApp('/market')
-  await button(page, /^Browse Marketplace/).click()
   const search = page.getByPlaceholder(/^Search listings/)
+  await follow(button(page, /^Browse Marketplace/), search)
   await search.fill('Emberwing')
   await page.getByText('Aldric of Oakheart').waitFor({ state: 'detached' })
-  await button(page, /^Emberwing/).click()
-  await page.getByText('Sign in to see other items in this bundle').waitFor()
+  const bundle = page.getByText('Sign in to see other items in this bundle')
+  await follow(button(page, /^Emberwing/), bundle)
   await button(page, 'Back').last().click()
   await search.waitFor()
   expect(await search.inputValue()).toBe('Emberwing')
