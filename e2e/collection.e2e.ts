@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 
 import { idOfProduct } from '../supabase/seed/catalog'
 import { idOfMember } from '../supabase/seed/members'
-import { closeBrowser, openApp } from './app'
+import { closeBrowser, follow, openApp } from './app'
 import { openAppAs, operator, signIn } from './members'
 
 jest.setTimeout(180_000)
@@ -59,9 +59,9 @@ test('an item keeps two edits in a row, and what it says comes along into a post
   await button(page, 'Back').last().click()
 
   await page.getByRole('radio', { name: 'For sale' }).click()
-  await button(page, /^探險家波波/).click()
-  await button(page, 'Share photos of this').click()
-  await page.getByText('Share photos of: 探險家波波').waitFor()
+  const share = button(page, 'Share photos of this')
+  await follow(button(page, /^探險家波波/), share)
+  await follow(share, page.getByText('Share photos of: 探險家波波'))
 
   const { data } = await operator()
     .from('collection_items')
