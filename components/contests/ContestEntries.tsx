@@ -19,6 +19,7 @@ import { Muted } from '@/components/contests/ContestText'
 import { EntryTile, TILE_GAP, useTileWidth } from '@/components/contests/EntryTile'
 import { QuotaCard } from '@/components/contests/QuotaCard'
 import { OwnPull } from '@/components/core/lists/OwnPull'
+import { RowCell } from '@/components/core/lists/RowCell'
 import type { ContestDetailRecord } from '@/lib/contests/contests'
 import { contestEntriesQuery } from '@/lib/contests/entries'
 import { isHistoryPhase } from '@/lib/contests/phases'
@@ -111,6 +112,7 @@ function Entries({ contest, onRefresh }: EntriesProps) {
   return (
     <FlashList
       data={entries.data ?? []}
+      CellRendererComponent={RowCell}
       extraData={[votes, voting.isPending, changeFrom]}
       numColumns={2}
       keyExtractor={(entry) => entry.entry_id}

@@ -15,6 +15,7 @@ import { TILE_GAP, useTileWidth } from '@/components/contests/EntryTile'
 import { Medal } from '@/components/contests/Honors'
 import { ResultTile } from '@/components/contests/ResultTile'
 import { OwnPull } from '@/components/core/lists/OwnPull'
+import { RowCell } from '@/components/core/lists/RowCell'
 import { contestErrorMessage } from '@/lib/contests/calls'
 import { useContestColors } from '@/lib/contests/look'
 import {
@@ -89,6 +90,7 @@ function Results({ results, isGuest, onRefresh }: ResultsProps) {
   return (
     <FlashList
       data={rows}
+      CellRendererComponent={RowCell}
       extraData={filter}
       keyExtractor={(row) => row.key}
       refreshControl={<OwnPull onRefresh={onRefresh} />}

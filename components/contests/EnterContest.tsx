@@ -16,6 +16,7 @@ import {
 } from '@/components/contests/ContestPage'
 import { Heading, Muted } from '@/components/contests/ContestText'
 import { EntryImage } from '@/components/contests/EntryImage'
+import { RowCell } from '@/components/core/lists/RowCell'
 import type { ContestDetailRecord } from '@/lib/contests/contests'
 import { eligiblePostsQuery, entryPostQuery, type EligiblePost } from '@/lib/contests/eligiblePosts'
 import { useEntryAction } from '@/lib/contests/entries'
@@ -76,6 +77,7 @@ function PostChoice({ contest, memberUid }: PostChoiceProps) {
   return (
     <FlashList
       data={isOpen ? (posts.data ?? []) : []}
+      CellRendererComponent={RowCell}
       extraData={[entry?.post_id, action.isPending]}
       keyExtractor={(post) => post.id}
       contentContainerStyle={{ padding: 18, paddingBottom: bottom + 40, ...column }}
