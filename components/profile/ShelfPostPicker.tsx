@@ -1,12 +1,12 @@
 import { useTranslation } from 'react-i18next'
 import { Pressable } from 'react-native'
 
-import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Sheet } from '@/components/core/Sheet'
 import { PostThumb } from '@/components/post/PostThumb'
 import { GRID_COLUMNS } from '@/components/profile/ProfilePost'
+import { DoneButton } from '@/components/profile/DoneButton'
 import { useContentWidth } from '@/lib/core/wideWindow'
 import type { FilledShelf, ShelfPost } from '@/lib/post/shelves'
 import { useProfilePosts } from '@/lib/profile/profilePosts'
@@ -27,15 +27,7 @@ export function ShelfPostPicker({ visible, shelf, onToggle, onClose }: ShelfPost
       visible={visible}
       onClose={onClose}
       title={t('view.picker.title')}
-      action={
-        <Button
-          size="sm"
-          variant="ghost"
-          label={t('reorder.done')}
-          onPress={onClose}
-          className="-mr-4"
-        />
-      }
+      action={<DoneButton onPress={onClose} />}
     >
       <PickerGrid shelf={shelf} onToggle={onToggle} />
     </Sheet>

@@ -7,6 +7,7 @@ import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
 import { PersonRow } from '@/components/core/PersonRow'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
+import { DoneButton } from '@/components/profile/DoneButton'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
 import { useBellList, useCategoryBells } from '@/lib/profile/bells'
@@ -28,15 +29,7 @@ export function SubscriptionsModal({ open, onClose }: SubscriptionsModalProps) {
       visible={open}
       onClose={onClose}
       title={t('subs.title')}
-      action={
-        <Button
-          size="sm"
-          variant="ghost"
-          label={t('reorder.done')}
-          onPress={onClose}
-          className="-mr-4"
-        />
-      }
+      action={<DoneButton onPress={onClose} />}
     >
       <View className="gap-3 px-5 pb-6">
         <Heading title={t('subs.categories')} hint={t('subs.categoriesHint')} />

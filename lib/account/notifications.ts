@@ -15,7 +15,7 @@ import {
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
 import type { PersonNames } from '@/lib/core/people'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { useFreshOnReturn, useWatched } from '@/lib/core/watched'
@@ -182,10 +182,10 @@ export function useMarkRead() {
       await supabase.from('notifications').update({ is_read: true }).in('id', ids).throwOnError()
     },
     onSuccess: () =>
-      Promise.all(
-        [['notifications', memberUid], tabCountsKey(memberUid), notifUnreadKey(memberUid)].map(
-          (queryKey) => queryClient.invalidateQueries({ queryKey }),
-        ),
+      refreshQueries(
+        ['notifications', memberUid],
+        tabCountsKey(memberUid),
+        notifUnreadKey(memberUid),
       ),
   })
 }

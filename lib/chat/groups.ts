@@ -7,7 +7,7 @@ import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { withUploads } from '@/lib/core/images/uploads'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { getGuestMode, requireMember, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -97,11 +97,7 @@ export const useInviteCode = (id: string) =>
 
 /** Reads again all that a group's page shows. */
 export const refreshGroup = (id: string) =>
-  Promise.all(
-    [groupKey(id), requestsKey(id), codeKey(id)].map((queryKey) =>
-      queryClient.invalidateQueries({ queryKey }),
-    ),
-  )
+  refreshQueries(groupKey(id), requestsKey(id), codeKey(id))
 
 // Changes -----------------------------------------------------------------------------------------
 
@@ -115,8 +111,7 @@ interface Change<Input> {
 const useChange = <Input = void>({ run, touches, tell }: Change<Input>) =>
   useMutation({
     mutationFn: async (input: Input) => void (await run(input)),
-    onSuccess: () =>
-      Promise.all(touches.map((queryKey) => queryClient.invalidateQueries({ queryKey }))),
+    onSuccess: () => refreshQueries(...touches),
     onError: tell,
   })
 

@@ -9,7 +9,7 @@ import { i18n } from '@/lib/core/i18n'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -135,12 +135,7 @@ const INVITES = keyset('updated_at', 'id', INVITES_PAGE)
 const invitesKey = (uid: string | undefined) => ['group-invites', uid] as const
 const INVITE_COUNT_KEY = ['group-invite-count'] as const
 
-const refreshInvites = () =>
-  Promise.all(
-    [['group-invites'], INVITE_COUNT_KEY].map((queryKey) =>
-      queryClient.invalidateQueries({ queryKey }),
-    ),
-  )
+const refreshInvites = () => refreshQueries(['group-invites'], INVITE_COUNT_KEY)
 
 async function fetchInvites(after: Cursor | null, signal: AbortSignal) {
   const { data } = await supabase

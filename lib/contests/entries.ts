@@ -15,7 +15,7 @@ import {
 } from '@/lib/contests/reply'
 import type { CropFractions } from '@/lib/core/images/crop'
 import { i18n } from '@/lib/core/i18n'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { toast } from '@/lib/core/toast'
 
 /** The picture that stands for an entry, in the bucket `post-images`. */
@@ -141,10 +141,11 @@ const DONE = { enter: 'entered', replace: 'replaced', withdraw: 'withdrawn' } as
 /** Enters a contest with one of the member's posts, swaps it, or takes it back. */
 export function useEntryAction(contestId: string) {
   const refresh = () =>
-    Promise.all(
-      [contestDetailKey(contestId), CONTEST_LIST_KEY, ['contest-mine'], ['contest-entry-post']].map(
-        (queryKey) => queryClient.invalidateQueries({ queryKey }),
-      ),
+    refreshQueries(
+      contestDetailKey(contestId),
+      CONTEST_LIST_KEY,
+      ['contest-mine'],
+      ['contest-entry-post'],
     )
   return useMutation({
     mutationFn: async (action: EntryAction) => {

@@ -1,4 +1,4 @@
-import { notifyManager, QueryClient } from '@tanstack/react-query'
+import { notifyManager, QueryClient, type QueryKey } from '@tanstack/react-query'
 
 // By default a change waits for a timer, and a tapped heart misses the frame of its tap.
 notifyManager.setScheduler(queueMicrotask)
@@ -10,3 +10,7 @@ export const queryClient = new QueryClient({
     mutations: { networkMode: 'always' },
   },
 })
+
+/** Has everything under these keys read again: at once what is on the screen, the rest when it shows. */
+export const refreshQueries = (...queryKeys: readonly QueryKey[]) =>
+  Promise.all(queryKeys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))

@@ -8,7 +8,7 @@ import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
-import { queryClient } from '@/lib/core/queryClient'
+import { refreshQueries } from '@/lib/core/queryClient'
 import { isDefiniteRefusal } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -83,9 +83,7 @@ export const joinTotals = (
 const refreshJoin = (orderId: string, uid: string | undefined) =>
   Promise.all([
     refreshGroupOrder(orderId),
-    ...[joinKey(orderId, uid), myJoinsKey(uid), totalKey(uid)].map((queryKey) =>
-      queryClient.invalidateQueries({ queryKey }),
-    ),
+    refreshQueries(joinKey(orderId, uid), myJoinsKey(uid), totalKey(uid)),
   ])
 
 interface JoinRequest {

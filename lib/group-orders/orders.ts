@@ -4,7 +4,7 @@ import { useQuery } from '@tanstack/react-query'
 import { timeLeft } from '@/lib/core/clock'
 import { i18n } from '@/lib/core/i18n'
 import { ntd } from '@/lib/core/money'
-import { queryClient } from '@/lib/core/queryClient'
+import { refreshQueries } from '@/lib/core/queryClient'
 import { supabase } from '@/lib/core/supabase'
 import { useFreshOnReturn } from '@/lib/core/watched'
 
@@ -46,17 +46,11 @@ export function useGroupOrder(id: string) {
 const LISTS = [['my-group-orders'], ['browse-group-orders'], ['browse-group-orders-featured']]
 
 /** Reads the lists again in which an order stands, its organizer's and the market's. */
-export const refreshOrderLists = () =>
-  Promise.all(LISTS.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+export const refreshOrderLists = () => refreshQueries(...LISTS)
 
 /** Reads again what a change of an order shows in: the order, its log and the lists. */
 export const refreshGroupOrder = (id: string) =>
-  Promise.all([
-    refreshOrderLists(),
-    ...[groupOrderKey(id), groupOrderEventsKey(id)].map((queryKey) =>
-      queryClient.invalidateQueries({ queryKey }),
-    ),
-  ])
+  refreshQueries(...LISTS, groupOrderKey(id), groupOrderEventsKey(id))
 
 export const groupOrderEventsKey = (id: string) => ['group-order-events', id]
 

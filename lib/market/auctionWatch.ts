@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 
 import { useNowUntil } from '@/lib/core/clock'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { supabase } from '@/lib/core/supabase'
 import { useWatched } from '@/lib/core/watched'
 import { auctionKey, auctionPollState, type AuctionRecord } from '@/lib/market/auctions'
@@ -34,11 +34,7 @@ function noteNews(id: string, news: Summary) {
 
 /** Reads again what changes on the page of an auction. */
 export const refreshAuction = (id: string) =>
-  Promise.all(
-    [auctionKey(id), topBidsKey(id), auctionReviewsKey(id)].map((queryKey) =>
-      queryClient.invalidateQueries({ queryKey }),
-    ),
-  )
+  refreshQueries(auctionKey(id), topBidsKey(id), auctionReviewsKey(id))
 
 /** Shows the member's own bid at once, before the auction is read again. */
 export async function noteOwnBid(id: string, uid: string, amount: number) {

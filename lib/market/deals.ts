@@ -9,7 +9,7 @@ import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { isDuplicate } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -98,12 +98,7 @@ const dealKey = (id: string) => ['deal', id]
 export const dealReviewsKey = (id: string) => ['deal-reviews', id]
 
 /** Reads a deal again, and what its two sides said of each other. */
-export const refreshDeal = (id: string) =>
-  Promise.all(
-    [dealKey(id), dealReviewsKey(id)].map((queryKey) =>
-      queryClient.invalidateQueries({ queryKey }),
-    ),
-  )
+export const refreshDeal = (id: string) => refreshQueries(dealKey(id), dealReviewsKey(id))
 
 export function useDeal(id: string) {
   useFreshOnReturn(dealKey(id), dealReviewsKey(id))

@@ -7,7 +7,7 @@ import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { ntd } from '@/lib/core/money'
 import { countyLabel, tradeOptionLabel } from '@/lib/core/optionLabels'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { useGuestMode, useReader } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import {
@@ -51,9 +51,7 @@ export const refreshListings = () =>
 
 /** For everything that changes a listing which stays. */
 export function refreshListing(id: string): void {
-  for (const queryKey of [listingKey(id), listingRevisionsKey(id)]) {
-    void queryClient.invalidateQueries({ queryKey })
-  }
+  void refreshQueries(listingKey(id), listingRevisionsKey(id))
   void refreshListings()
 }
 

@@ -9,7 +9,7 @@ import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { repeatableUploads } from '@/lib/core/images/repeatableUploads'
 import { wholeNumber } from '@/lib/core/money'
-import { queryClient } from '@/lib/core/queryClient'
+import { refreshQueries } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -121,9 +121,7 @@ export function useNewAuction() {
       return { isRestricted: !error }
     },
     onSuccess: ({ isRestricted }) => {
-      for (const queryKey of [OWN_AUCTIONS_KEY, OPEN_AUCTIONS_KEY]) {
-        void queryClient.invalidateQueries({ queryKey })
-      }
+      void refreshQueries(OWN_AUCTIONS_KEY, OPEN_AUCTIONS_KEY)
       const note = isRestricted ? '' : `\n${t('gateWarn')}`
       Alert.alert(t('successTitle'), t('successBody') + note)
       replaceScreen('market/index')

@@ -8,7 +8,7 @@ import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
-import { queryClient } from '@/lib/core/queryClient'
+import { refreshQueries } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { filterPattern } from '@/lib/core/searchPattern'
 import { requireMember, useGuestMode } from '@/lib/core/session'
@@ -29,9 +29,7 @@ const wantedKey = (id: string) => ['wanted', id]
 
 /** Reads again what shows a post that was published, changed or deleted. */
 export function refreshWanted(id: string) {
-  for (const queryKey of [BOARD_KEY, OWN_KEY, wantedKey(id)]) {
-    void queryClient.invalidateQueries({ queryKey })
-  }
+  void refreshQueries(BOARD_KEY, OWN_KEY, wantedKey(id))
 }
 
 // The board --------------------------------------------------------------------------------------

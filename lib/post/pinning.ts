@@ -3,7 +3,7 @@ import type { QueryKey } from '@tanstack/react-query'
 import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { inOrder } from '@/lib/core/inOrder'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { getGuestMode, requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { toast } from '@/lib/core/toast'
@@ -86,9 +86,7 @@ async function writeOrder(ids: readonly string[]): Promise<void> {
 /** Reads again what shows the order: menus, the profile, and the cards that the caller names. */
 function showOrder(memberUid: string, ids: readonly string[], cards: QueryKey): void {
   queryClient.setQueryData(sortedPostIdsKey(memberUid), ids)
-  for (const queryKey of [postLists.ofMember(memberUid), sortedPostIdsKey(memberUid), cards]) {
-    void queryClient.invalidateQueries({ queryKey })
-  }
+  void refreshQueries(postLists.ofMember(memberUid), sortedPostIdsKey(memberUid), cards)
 }
 
 async function changePin(memberUid: string, postId: string, pin: boolean): Promise<void> {

@@ -3,7 +3,7 @@ import { Alert } from 'react-native'
 
 import { UserFacingError, userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
-import { queryClient } from '@/lib/core/queryClient'
+import { refreshQueries } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { postKey, postLists } from '@/lib/post/postCache'
@@ -41,9 +41,7 @@ export function useSavePostSale(postId: string) {
     // Offline, the save fails at once, instead of going out after the form was given up.
     networkMode: 'always',
     onSuccess: () => {
-      for (const queryKey of [postLists.feed(), postKey(postId), saleRevisionsKey(postId)]) {
-        void queryClient.invalidateQueries({ queryKey })
-      }
+      void refreshQueries(postLists.feed(), postKey(postId), saleRevisionsKey(postId))
     },
     onError: (error) => Alert.alert(i18n.t('listing:postSale.failedTitle'), userMessage(error)),
   })

@@ -4,7 +4,7 @@ import { showFailure } from '@/lib/core/alerts'
 import type { Json, Tables } from '@/lib/core/database.types'
 import { UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { queryWithI18nFallback } from '@/lib/core/translatedColumns'
@@ -143,9 +143,7 @@ async function fetchBadgeWall(userId: string): Promise<BadgeWall> {
 
 /** Reads again what shows a member's badges, and the titles that come with them. */
 export function refreshBadges(userId: string): void {
-  for (const queryKey of [wallKey(userId), ownBadgesKey(userId), titleChoiceKey(userId)]) {
-    void queryClient.invalidateQueries({ queryKey })
-  }
+  void refreshQueries(wallKey(userId), ownBadgesKey(userId), titleChoiceKey(userId))
 }
 
 /** All badges and titles, and what a member has of them. */

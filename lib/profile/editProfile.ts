@@ -11,7 +11,7 @@ import { cropInPixels, type CropFractions } from '@/lib/core/images/crop'
 import { manipulateJpeg } from '@/lib/core/images/imageUpload'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
 import { removeStored, withUploads } from '@/lib/core/images/uploads'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session'
 import {
   buildLinksPayload,
@@ -219,9 +219,7 @@ export function useProfileForm(profile: ProfileRecord, onSaved: () => void) {
     if (!links.payload) return
     const stored = await saveProfileLinks(client, links.payload)
     queryClient.setQueryData(profileLinksKey(userId), stored)
-    for (const queryKey of [profileLinksKey(userId), publicProfileKey(userId)]) {
-      void queryClient.invalidateQueries({ queryKey })
-    }
+    void refreshQueries(profileLinksKey(userId), publicProfileKey(userId))
   }
 
   async function save(): Promise<void> {

@@ -5,7 +5,7 @@ import { showFailure } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { i18n } from '@/lib/core/i18n'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { invalidateFollowingProgress } from '@/lib/feed/gettingStarted'
@@ -87,14 +87,12 @@ async function follow(memberUid: string | undefined, userId: string, followed: b
   await setFollow(userId, uid, followed)
   track(AnalyticsEvents.followToggled, { following: followed })
   void invalidateFollowingProgress(queryClient, uid)
-  for (const queryKey of [
+  void refreshQueries(
     postLists.memberStats(userId),
     ['follows-list'],
     ['follows-bot'],
     ['group-candidates'],
-  ]) {
-    void queryClient.invalidateQueries({ queryKey })
-  }
+  )
   for (const queryKey of [['suggested-follows'], ['lb-page']]) {
     void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
   }
