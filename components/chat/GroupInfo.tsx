@@ -1,4 +1,4 @@
-import { useLocalSearchParams, useNavigation } from 'expo-router'
+import { useLocalSearchParams, useNavigation, useRouter } from 'expo-router'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
@@ -57,7 +57,7 @@ export function GroupInfo() {
 function WaysOut({ group: { id }, isOwner }: { group: Group; isOwner: boolean }) {
   const { t } = useTranslation('groups')
   const navigation = useNavigation()
-  const push = useGuardedPush()
+  const router = useRouter()
   const leaving = useLeaveGroup(id)
   const disbanding = useDisbandGroup(id)
   const [isOut, setOut] = useState(false)
@@ -66,7 +66,7 @@ function WaysOut({ group: { id }, isOwner }: { group: Group; isOwner: boolean })
   const onSuccess = () => {
     setOut(true)
     // Past the room, which is there no more.
-    if (navigation.isFocused()) push('/messages', 'dismissTo')
+    if (navigation.isFocused()) router.dismissTo('/messages')
   }
   return (
     <View className="gap-2">
