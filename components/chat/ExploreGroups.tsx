@@ -100,7 +100,7 @@ function GroupCard({ group, joining }: GroupCardProps) {
     <Card className="flex-row items-center gap-3 p-4">
       <Avatar size={48} kind="group" path={group.avatar_path} />
       <View className="min-w-0 flex-1 gap-0.5">
-        <View className="flex-row items-center gap-2">
+        <View className="flex-row flex-wrap items-center gap-x-2 gap-y-0.5">
           <Text numberOfLines={1} className="shrink text-base font-semibold text-ink">
             {group.name}
           </Text>

@@ -98,14 +98,16 @@ function BidPanel({ auction, typed, setTyped }: BidPanelProps) {
         <Text className="text-xs text-danger">{t('action.restrictUntrusted')}</Text>
       )}
       <Text className="text-sm text-muted">{t('action.minBid', { amount: ntd(least) })}</Text>
-      <View className="flex-row items-center gap-3">
+      <View className="flex-row flex-wrap items-center gap-x-3 gap-y-2">
         <PriceField
-          className="flex-1"
+          // Below the width of a price the button takes a line of its own, as with large text.
+          className="grow-[9] basis-36"
           placeholder={least.toLocaleString()}
           value={typed}
           onChangeText={setTyped}
         />
         <Button
+          className="grow"
           label={
             isPending
               ? t('action.bidding')
