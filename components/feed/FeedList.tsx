@@ -1,5 +1,5 @@
 import type { FlashListRef, ListRenderItem } from '@shopify/flash-list'
-import type { Ref } from 'react'
+import { useEffect, useState, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
@@ -46,6 +46,14 @@ export function FeedList({ ref, view, header, guide, dialogActions, onGoFollow }
     guide.showChipHint,
   )
   const fetchPicturesAfter = usePicturesAhead(posts)
+  // One card comes first: until the list has measured it, it takes cards for small and draws too many.
+  const [hasFirst, setHasFirst] = useState(false)
+  const isFirst = !hasFirst && posts.length > 0
+  useEffect(() => {
+    if (!isFirst) return
+    const shown = requestAnimationFrame(() => setHasFirst(true))
+    return () => cancelAnimationFrame(shown)
+  }, [isFirst])
   const cardW = useContentWidth()
 
   const renderCard: ListRenderItem<PostRecord> = ({ item, extraData }) => (
@@ -62,7 +70,7 @@ export function FeedList({ ref, view, header, guide, dialogActions, onGoFollow }
   )
   const list = usePagedRows({
     query: source,
-    rows: posts,
+    rows: isFirst ? posts.slice(0, 1) : posts,
     header: view.tab === 'explore' ? <HomeGuideSlot {...guide} onGoFollow={onGoFollow} /> : null,
     empty:
       memberUid && view.tab === 'following' ? (
@@ -91,6 +99,7 @@ export function FeedList({ ref, view, header, guide, dialogActions, onGoFollow }
         onViewableItemsChanged(change)
         fetchPicturesAfter(change.viewableItems)
       }}
+      onEndReached={isFirst ? undefined : list.onEndReached}
       onEndReachedThreshold={1.5}
     />
   )

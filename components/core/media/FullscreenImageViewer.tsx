@@ -88,6 +88,8 @@ function OpenViewer(props: OpenViewerProps) {
         <Animated.View testID="viewer-pages" style={[{ width, height }, pageStyle]}>
           <FlatList
             key={width}
+            // Browsers would take the drag that closes the viewer for scrolling.
+            className="web:touch-pan-x"
             horizontal
             pagingEnabled
             scrollEnabled={images.length > 1 && !zoomed}
