@@ -58,6 +58,8 @@ test('three photos, cropped and put in order, become one post that is greeted on
 
   await caption(page).pressSequentially('Patrol at noon with @tets')
   await button(page, /@tetsu/).click()
+  // The tap took the field's focus, and browsers differ in where they put the caret afterwards.
+  await caption(page).press('ControlOrMeta+End')
   await caption(page).pressSequentially('#figma ')
   await scrollTo(page, page.getByRole('radio', { name: '1/12', exact: true }))
   await page.getByRole('radio', { name: '1/12', exact: true }).click()
