@@ -20,6 +20,9 @@ interface ContestArtProps {
   style?: StyleProp<ViewStyle>
 }
 
+/** Where figures have their heads, in boxes wider than the picture. */
+const UPPER_PART = { left: '50%', top: '20%' } as const
+
 /** A contest's cover, or one drawn in the colours of its id. */
 export function ContestArt({ contest, name = '', glyphSize = 64, style }: ContestArtProps) {
   const { c, tone } = useContestColors()
@@ -32,6 +35,7 @@ export function ContestArt({ contest, name = '', glyphSize = 64, style }: Contes
           source={uri}
           style={{ width: '100%', height: '100%' }}
           contentFit="cover"
+          contentPosition={UPPER_PART}
           transition={150}
           accessibilityLabel={name || undefined}
           onError={() => setFailedUri(uri)}

@@ -88,7 +88,7 @@ export function ContestHub({ embedded = false, scrollStyle, contentStyle }: Cont
   )
 }
 
-const EMBEDDED = { paddingHorizontal: 12, paddingTop: 6, paddingBottom: 48 } as const
+const EMBEDDED = { paddingHorizontal: 12, paddingBottom: 48 } as const
 const FULL = { paddingHorizontal: 18, paddingTop: 20, paddingBottom: 48 } as const
 
 /** The hub as a screen of its own. */

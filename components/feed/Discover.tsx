@@ -59,7 +59,7 @@ export function Discover() {
         <ContestHub
           embedded
           scrollStyle={scrollStyle}
-          contentStyle={[{ paddingTop: header.topH }, column]}
+          contentStyle={[{ paddingTop: header.topH + 12 }, column]}
         />
       )}
       {mode === 'users' && <MemberResults header={header} searchTerm={searchTerm} {...results} />}
