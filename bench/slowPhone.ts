@@ -5,9 +5,9 @@ import { touch } from '@/e2e/touch'
 
 export const SLOWDOWN = 4
 const THUMB_X = 195
-const FLICKS = 20
+const FLICKS = 12
 const FLICK_STEPS = 6
-const RUN_ON_MS = 700
+const REST_MS = 250
 
 /** What `inPage.js` gives to a page. */
 interface InPageBench {
@@ -45,20 +45,32 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
   }
 
   const place = () => page.evaluate(() => window.bench.list().scrollTop)
+  async function restingPlace(): Promise<number> {
+    for (let last = await place(); ; ) {
+      await page.waitForTimeout(REST_MS)
+      const now = await place()
+      if (now === last) return now
+      last = now
+    }
+  }
   const workDone = async () => {
     const { metrics } = await browser.send('Performance.getMetrics')
     return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
   }
 
-  /** Flicks through the list; milliseconds of work of the page's thread for 1,000 points. */
+  /**
+   * Flicks through the list; milliseconds of work of the page's thread for 1,000 points. Each flick
+   * finds the list at rest: in a moving one they add up, to a speed at which most cards are skipped.
+   */
   async function scrollOn(): Promise<number> {
     const [startPlace, startWork] = [await place(), await workDone()]
+    let endPlace = startPlace
     for (let flick = 0; flick < FLICKS; flick++) {
       const [from, to] = [700, 250].map((y) => ({ x: THUMB_X, y }))
       await touch(page, [[from!, to!]], FLICK_STEPS)
-      await page.waitForTimeout(RUN_ON_MS)
+      endPlace = await restingPlace()
     }
-    return ((await workDone()) - startWork) / (((await place()) - startPlace) / 1000)
+    return ((await workDone()) - startWork) / ((endPlace - startPlace) / 1000)
   }
 
   /** Taps a heart: how long it takes to change, and how many cards render until all is written. */
