@@ -77,7 +77,7 @@ async function measureStart(shellUrl: string): Promise<void> {
       const phone = await openPhone(url)
       first.push(await phone.timeToSee(LIKE_BUTTON, url))
       for (let visit = 2; visit <= VISITS; visit++) {
-        await phone.page.waitForLoadState('networkidle')
+        await phone.settled()
         const time = await phone.timeToSee(LIKE_BUTTON, url)
         if (visit > 3) later.push(time)
       }
@@ -95,7 +95,7 @@ async function measureStart(shellUrl: string): Promise<void> {
 async function measureLikes(): Promise<void> {
   const phone = await openPhone()
   await phone.timeToSee(LIKE_BUTTON, process.env.APP_URL!)
-  await phone.page.waitForLoadState('networkidle')
+  await phone.settled()
   const likes = []
   for (let n = 0; n < LIKES; n++) likes.push(await phone.tapHeart(LIKE_BUTTON))
   const rendered = Math.max(...likes.map(({ cards }) => cards))
@@ -117,7 +117,7 @@ async function measureScrolling(shellUrl: string): Promise<void> {
     ] as const) {
       const phone = await openPhone(url)
       await phone.timeToSee(sight, url + path)
-      await phone.page.waitForLoadState('networkidle')
+      await phone.settled()
       work.push(await phone.scrollOn())
       await phone.close()
     }

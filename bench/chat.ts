@@ -18,11 +18,13 @@ export async function measureChat(print: (name: string, time: number) => void): 
       body: `Line ${n + 1} of ${length}`,
     }))
     await operator().from('chat_messages').insert(lines).throwOnError()
-    const { page, timeFromTap, close } = await slowPage(await openAppAs(reader, 'about:blank'))
+    const { page, settled, timeFromTap, close } = await slowPage(
+      await openAppAs(reader, 'about:blank'),
+    )
     await page.goto(new URL('/messages', process.env.APP_URL).href)
     const row = page.getByText(`Line ${length} of ${length}`)
     await row.waitFor()
-    await page.waitForLoadState('networkidle')
+    await settled()
     const message = page.getByText(`Line ${length - 1} of ${length}`)
     print(`First message of ${length}`, await timeFromTap(row, message))
 

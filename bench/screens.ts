@@ -48,11 +48,13 @@ export async function measureScreens(
   for (const [name, { from = '/', tap, content }] of Object.entries(SCREENS)) {
     const visits = []
     for (let visit = 0; visit < VISITS; visit++) {
-      const { page, timeFromTap, close } = await slowPage(await openAppAs(session, 'about:blank'))
+      const { page, settled, timeFromTap, close } = await slowPage(
+        await openAppAs(session, 'about:blank'),
+      )
       const spans = await putOnTheLine(page)
       await page.goto(new URL(from, process.env.APP_URL).href)
       await tap(page).waitFor()
-      await page.waitForLoadState('networkidle')
+      await settled()
       const tappedAt = Date.now()
       const time = await timeFromTap(tap(page), content(page))
       const seenAt = Date.now()

@@ -8,6 +8,7 @@ const THUMB_X = 195
 const FLICKS = 12
 const FLICK_STEPS = 6
 const REST_MS = 250
+const QUIET_MS = 500
 
 /** What `inPage.js` gives to a page. */
 interface InPageBench {
@@ -26,6 +27,18 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
   await browser.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
   // Not the time that passes, of which other programs take their part.
   await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
+
+  let [waiting, changedAt] = [0, 0]
+  const note = (change: number) => () => {
+    waiting += change
+    changedAt = Date.now()
+  }
+  page.on('request', note(1)).on('requestfinished', note(-1)).on('requestfailed', note(-1))
+
+  /** Until the screen has read all it wants. The browser takes a start that only computes for idle. */
+  async function settled(): Promise<void> {
+    while (waiting > 0 || Date.now() < changedAt + QUIET_MS) await page.waitForTimeout(50)
+  }
 
   /** Milliseconds from opening an address to the frame that shows what the selector finds. */
   async function timeToSee(selector: string, url: string): Promise<number> {
@@ -46,7 +59,7 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
 
   const place = () => page.evaluate(() => window.bench.list().scrollTop)
   async function restingPlace(): Promise<number> {
-    for (let last = await place(); ; ) {
+    for (let last = await place(); ;) {
       await page.waitForTimeout(REST_MS)
       const now = await place()
       if (now === last) return now
@@ -84,7 +97,7 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
     const written = page.waitForResponse((reply) => reply.url().includes('/post_likes'))
     await heart.click()
     await written
-    await page.waitForLoadState('networkidle')
+    await settled()
     return page.evaluate(() => {
       const { heartTimes, renderedCards } = window.bench
       window.bench.renderedCards = undefined
@@ -92,5 +105,5 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
     })
   }
 
-  return { page, timeToSee, timeFromTap, scrollOn, tapHeart, close: () => context.close() }
+  return { page, settled, timeToSee, timeFromTap, scrollOn, tapHeart, close: () => context.close() }
 }
