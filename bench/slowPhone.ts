@@ -58,13 +58,12 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
   }
 
   const place = () => page.evaluate(() => window.bench.list().scrollTop)
-  async function restingPlace(): Promise<number> {
-    for (let last = await place(); ;) {
+  async function listRests(): Promise<void> {
+    let last
+    do {
+      last = await place()
       await page.waitForTimeout(REST_MS)
-      const now = await place()
-      if (now === last) return now
-      last = now
-    }
+    } while ((await place()) !== last)
   }
   const workDone = async () => {
     const { metrics } = await browser.send('Performance.getMetrics')
@@ -77,13 +76,12 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
    */
   async function scrollOn(): Promise<number> {
     const [startPlace, startWork] = [await place(), await workDone()]
-    let endPlace = startPlace
     for (let flick = 0; flick < FLICKS; flick++) {
       const [from, to] = [700, 250].map((y) => ({ x: THUMB_X, y }))
       await touch(page, [[from!, to!]], FLICK_STEPS)
-      endPlace = await restingPlace()
+      await listRests()
     }
-    return ((await workDone()) - startWork) / ((endPlace - startPlace) / 1000)
+    return ((await workDone()) - startWork) / (((await place()) - startPlace) / 1000)
   }
 
   /** Taps a heart: how long it takes to change, and how many cards render until all is written. */

@@ -47,6 +47,7 @@ export function FeedList({ ref, view, header, guide, dialogActions, onGoFollow }
   )
   const fetchPicturesAfter = usePicturesAhead(posts)
   // One card comes first: until the list has measured it, it takes cards for small and draws too many.
+  // With an `initialDrawBatchSize` of 1, it would still draw the second before the first is seen.
   const [hasFirst, setHasFirst] = useState(false)
   const isFirst = !hasFirst && posts.length > 0
   useEffect(() => {
