@@ -63,7 +63,7 @@ export function GroupIdentity({ group, isOwner }: GroupIdentityProps) {
             iconClassName="text-accent"
             label={t('info.renameTitle')}
             onPress={() => setRenaming(true)}
-            className="-mr-2"
+            className="-mr-3"
           />
         )}
       </View>

@@ -11,7 +11,7 @@ import { toast } from '@/lib/core/toast'
 const NEAR_END = 80
 /** How many newer messages are shown with one that was gone to, and when more are added. */
 const NEWER_SHOWN = 10
-const NEWER_STEP = 30
+const NEWER_STEP = 8
 const NEWER_AHEAD = 600
 
 /** Where the shown messages begin; with the newest, those that are still to come are shown as well. */
