@@ -87,7 +87,7 @@ async function requestDeletion(client: Client): Promise<void> {
  */
 async function removeLastPictures(session: Session, isCurrent: () => boolean): Promise<void> {
   const client = pinnedClient(session, isCurrent)
-  for (const bucket of ['collection-images', 'post-images'] as const) {
+  for (const bucket of ACCOUNT_BUCKETS) {
     try {
       await emptyFolder(client, bucket, session.user.id)
     } catch (error) {
@@ -140,8 +140,6 @@ export async function deleteAccount(
     if (profile) {
       await unregisterPushTokenAsync()
       await emptyBuckets(operation)
-      assertCurrent()
-      await clearDrafts(userId)
     }
     assertCurrent()
     await requestDeletion(client)
@@ -151,6 +149,7 @@ export async function deleteAccount(
     throw error
   }
   onDeleted()
+  await clearDrafts(userId)
   await rememberDeletedCabinetAccount(userId).catch((error) =>
     reportBackgroundFailure(error, 'profile/settings cabinet account cleanup'),
   )
