@@ -99,7 +99,6 @@ export function StatusCard({ order }: { order: GroupOrderRecord }) {
       : t(order.status === 'closed' ? 'manage.status.closed' : 'manage.status.cancelled')
   return (
     <Card
-      label={order.title}
       className="gap-1 p-4"
       onPress={() => push({ pathname: '/group-orders/[id]', params: { id: order.id } })}
     >

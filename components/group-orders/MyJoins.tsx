@@ -51,7 +51,6 @@ function JoinRow({ join }: { join: JoinedOrder }) {
   const isOpen = order.status === 'open'
   return (
     <Card
-      label={order.title}
       className="flex-row gap-3 p-3"
       onPress={() => push({ pathname: '/group-orders/[id]', params: { id: order.id } })}
     >
