@@ -71,7 +71,7 @@ export const RowButtons = ({ last, children }: RowButtonsProps) => (
   <View className="-mx-3 flex-row justify-between">
     <ScrollView
       horizontal
-      showsHorizontalScrollIndicator={false}
+      persistentScrollbar
       className="shrink grow-0"
       contentContainerClassName="gap-2 px-3"
     >

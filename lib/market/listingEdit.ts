@@ -246,7 +246,7 @@ export function useSaveListing(listing: EditedListing, form: ListingEditForm) {
     onSettled: () => {
       setProgress('')
       // Also after a failure: only the answer may have got lost.
-      refreshListing(id)
+      void refreshListing(id)
       void queryClient.invalidateQueries({ queryKey: editedListingKey(id) })
     },
   })
