@@ -174,7 +174,6 @@ function useTemplateChange<Request, Outcome>(
       if (!operation) throw new Error('Member session required')
       return change(operation, request)
     },
-    networkMode: 'always',
     onSettled: () => queryClient.invalidateQueries({ queryKey: postTemplatesKey(memberUid) }),
   })
 }

@@ -1,3 +1,4 @@
+import { isDuplicate } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
 
 /** What is stored of a reason is its Chinese text, whatever language the app shows. */
@@ -39,6 +40,6 @@ export async function sendReport(report: Report): Promise<'received' | 'duplicat
     detail: report.detail.trim().slice(0, REPORT_DETAIL_MAX) || null,
   })
   if (!error) return 'received'
-  if (error.code === '23505' || /duplicate key/i.test(error.message)) return 'duplicate'
+  if (isDuplicate(error)) return 'duplicate'
   throw error
 }

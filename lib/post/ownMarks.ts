@@ -155,8 +155,6 @@ export function usePostLike() {
   return useMutation({
     mutationFn: ({ postId, liked }: { postId: string; liked: boolean }) =>
       setLike(postId, memberUid, !liked),
-    // Offline, the write fails and the heart goes back, instead of waiting unseen.
-    networkMode: 'always',
   })
 }
 
@@ -171,6 +169,5 @@ export function usePostSave() {
     mutationFn: ({ postId, saved }: { postId: string; saved: boolean }) =>
       setSave(postId, memberUid, !saved),
     onSuccess: () => void queryClient.invalidateQueries({ queryKey: postLists.saved() }),
-    networkMode: 'always',
   })
 }

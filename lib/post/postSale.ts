@@ -38,8 +38,6 @@ export function useSavePostSale(postId: string) {
       requireMember(memberUid)
       await supabase.rpc('set_post_sale', { p_post: postId, ...saleOf(form) }).throwOnError()
     },
-    // Offline, the save fails at once, instead of going out after the form was given up.
-    networkMode: 'always',
     onSuccess: () => {
       void refreshQueries(postLists.feed(), postKey(postId), saleRevisionsKey(postId))
     },

@@ -5,6 +5,7 @@ import { initAnalytics, setAnalyticsConsent, trackSignupCompleted } from '@/lib/
 import { useAuthOperation } from '@/lib/core/authOperation'
 import { rawErrorMessage, userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
+import { isDuplicate } from '@/lib/core/refusals'
 import { useSessionStore } from '@/lib/core/session'
 
 import { readChangedProfile } from '@/lib/shell/consent'
@@ -46,7 +47,7 @@ export function useOnboardingForm() {
     yearState === 'ok'
 
   function showRefusal(error: { code: string; message: string }) {
-    if (error.code === '23505') {
+    if (isDuplicate(error)) {
       markTaken()
       Alert.alert(
         i18n.t('auth:onboarding.usernameTakenTitle'),
