@@ -131,6 +131,7 @@ function CabinetLabScreen({ memberUid, diagnostics }: CabinetLabScreenProps) {
       {isPhotoMode && isFocused && <StatusBar hidden />}
       {!isPhotoMode && (
         <ScreenHeader
+          small
           title={t('cabinetLab.title')}
           right={
             <>

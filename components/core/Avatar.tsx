@@ -31,7 +31,8 @@ export function Avatar({
   const [failedPath, setFailedPath] = useState<string>()
   const circle = { width: size, height: size, borderRadius: size / 2 }
   const accessibility = {
-    accessible: true,
+    // Its name stands beside it.
+    importantForAccessibility: 'no-hide-descendants',
     accessibilityRole: 'image',
     accessibilityLabel: (kind !== 'deleted' && name?.trim()) || undefined,
   } as const

@@ -25,8 +25,7 @@ export function Icon({ name, size = 20, className = 'text-ink', color }: IconPro
   const text = {
     className: color ? undefined : className,
     allowFontScaling: false,
-    accessibilityElementsHidden: true,
-    importantForAccessibility: 'no',
+    'aria-hidden': true,
   } as const
   // The library's widget waits for the font. From then on an icon is just a letter of it, which
   // costs a fraction: a screen holds dozens.

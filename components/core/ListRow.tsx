@@ -70,7 +70,6 @@ export function ListRow({
   return (
     <Pressable
       accessibilityRole={radio ? 'radio' : checked === undefined ? 'button' : 'checkbox'}
-      accessibilityLabel={subtitle ? `${title}, ${subtitle}` : title}
       accessibilityState={{ checked, disabled }}
       disabled={disabled}
       onPress={onPress}

@@ -155,7 +155,7 @@ function AuthorRow({ item: { author_id, profiles }, onOpenAuthor, onOpenMenu }: 
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={t('card.postOptions')}
-        hitSlop={8}
+        hitSlop={12}
         onPress={onOpenMenu}
         className="active:opacity-60"
       >

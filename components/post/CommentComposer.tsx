@@ -3,6 +3,7 @@ import { useImperativeHandle, type Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, TextInput, View } from 'react-native'
 
+import { Button } from '@/components/core/Button'
 import { IconButton } from '@/components/core/IconButton'
 import { TextButton } from '@/components/post/TextButton'
 import { MentionSuggestions } from '@/components/post/TextSuggestions'
@@ -109,12 +110,11 @@ export function CommentComposer({ ref, postId, asMember, onPosted }: CommentComp
             />
           )}
         </View>
-        <TextButton
-          accented
+        <Button
           label={isSending ? '…' : t(isEdit ? 'comments.update' : 'comments.send')}
           disabled={isMember && !composer.canSend}
           onPress={() => asMember(composer.send)}
-          className="min-h-11 justify-center pl-2"
+          className="ml-1"
         />
       </View>
     </View>
