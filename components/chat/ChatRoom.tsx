@@ -82,7 +82,7 @@ function OpenRoom({ id, draft }: { id: string; draft?: string }) {
         hasFailed && {
           kind: 'failed',
           title: t('room.loadFailedTitle'),
-          hint: t('room.loadFailedHint'),
+          hint: t(messages.isFetching ? 'room.retrying' : 'room.loadFailedHint'),
           retry,
           isRetrying: messages.isFetching,
         }

@@ -25,7 +25,10 @@ export function ConversationPins() {
       <PagedList
         query={pins}
         keyOf={(pin) => String(pin.id)}
-        failed={{ title: t('pins.loadFailedTitle'), hint: t('pins.loadFailedHint') }}
+        failed={{
+          title: t('pins.loadFailedTitle'),
+          hint: t(pins.isFetching ? 'pins.retrying' : 'pins.loadFailedHint'),
+        }}
         retryMore={t('pins.loadMoreFailed')}
         empty={<EmptyState title={t('pins.emptyTitle')} hint={t('pins.emptyHint')} />}
         renderItem={({ item }) => (

@@ -40,16 +40,15 @@ export function GroupMembers({ group, uid, isOwner }: GroupMembersProps) {
           const { user_id: id, accepted_at, profiles } = member
           const standing =
             id === group.owner_id ? t('info.owner') : accepted_at ? null : t('info.pendingTag')
-          const handle = profiles?.username ? `@${profiles.username}` : ''
+          const handle = profiles?.username && `@${profiles.username}`
           return (
             <PersonRow
               key={id}
               id={id}
               profile={profiles}
               size={40}
-              subtitle={[handle + (id === uid ? t('info.you') : ''), standing]
-                .filter(Boolean)
-                .join(' · ')}
+              mark={id === uid ? t('info.you') : undefined}
+              subtitle={[handle, standing].filter(Boolean).join(' · ')}
               right={
                 isOwner && id !== group.owner_id ? (
                   <Button

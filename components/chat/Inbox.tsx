@@ -57,7 +57,10 @@ export function Inbox() {
         flush
         query={{ ...inbox, data: rows } as typeof inbox}
         loading={<ListSkeleton />}
-        failed={{ title: t('inbox.loadFailedTitle'), hint: t('inbox.loadFailedHint') }}
+        failed={{
+          title: t('inbox.loadFailedTitle'),
+          hint: t(inbox.isFetching ? 'inbox.retrying' : 'inbox.loadFailedHint'),
+        }}
         empty={
           <EmptyState title={t(`inbox.empty${kind}Title`)} hint={t(`inbox.empty${kind}Hint`)} />
         }

@@ -12,6 +12,8 @@ interface PersonRowProps extends PropsWithChildren {
   profile: (PersonNames & { avatar_url?: string | null }) | null | undefined
   /** What an account without a name is called here. */
   fallback?: string
+  /** Follows the name: whose row it is. */
+  mark?: string
   /** In place of the handle; null for none. */
   subtitle?: string | null
   /** It is a sentence rather than somebody's words, and may take several lines. */
@@ -33,6 +35,7 @@ export function PersonRow({
   id,
   profile,
   fallback,
+  mark = '',
   subtitle = profile?.username && `@${profile.username}`,
   wraps = false,
   size = 44,
@@ -44,7 +47,7 @@ export function PersonRow({
     <ListRow
       {...row}
       oneLine={wraps ? 'title' : true}
-      title={nameOf(profile, fallback)}
+      title={nameOf(profile, fallback) + mark}
       subtitle={subtitle}
       left={
         <>
