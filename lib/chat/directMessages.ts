@@ -3,7 +3,7 @@ import * as Crypto from 'expo-crypto'
 import { chatKey, INBOX_KEY } from '@/lib/chat/inbox'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { queryClient } from '@/lib/core/queryClient'
-import { isDuplicate } from '@/lib/core/refusals'
+import { isDefiniteRefusal, isDuplicate, untilAnswered } from '@/lib/core/refusals'
 import { requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -27,10 +27,14 @@ type Card = { body: string } & (
   { post_id: string } | { listing_id: string } | { auction_id: string } | { wanted_id: string }
 )
 
+/** The keys of cards that nobody knows to have arrived, by what they say. */
+const unansweredKeys = new Map<string, string>()
+
 /**
  * Writes a card into a conversation as the member who asked for it. With `once`, a card of the same
  * thing that this member sent there before is enough; with `orPlain`, it goes without its card when
- * the backend doesn't take that.
+ * the backend doesn't take that. Sent again after a failure, the same card can't double: it keeps its
+ * key until it is known to be there.
  */
 export async function sendCard(
   conversationId: string,
@@ -49,18 +53,17 @@ export async function sendCard(
       .throwOnError()
     if (data.length) return
   }
-  const message = {
-    conversation_id: conversationId,
-    sender_id: uid,
-    // The phone may repeat the call by itself when the line drops.
-    send_key: Crypto.randomUUID(),
-    body,
-  }
-  let { error } = await supabase.from('chat_messages').insert({ ...message, ...subject })
-  if (error && !isDuplicate(error) && orPlain) {
-    ;({ error } = await supabase.from('chat_messages').insert(message))
-  }
+  const message = { conversation_id: conversationId, sender_id: uid, body }
+  const content = JSON.stringify([message, subject])
+  const send_key = unansweredKeys.get(content) ?? Crypto.randomUUID()
+  unansweredKeys.set(content, send_key)
+  const insert = (row: typeof message) =>
+    untilAnswered(() => supabase.from('chat_messages').insert({ ...row, send_key }))
+
+  let { error, status } = await insert({ ...message, ...subject })
+  if (orPlain && isDefiniteRefusal(error, status)) ({ error } = await insert(message))
   if (error && !isDuplicate(error)) throw error
+  unansweredKeys.delete(content)
   void queryClient.invalidateQueries({ queryKey: INBOX_KEY })
   void queryClient.invalidateQueries({ queryKey: chatKey(conversationId) })
 }

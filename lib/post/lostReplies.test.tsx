@@ -5,10 +5,11 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { loseReply, Phone, signIn } from '@/dev/testing/phone'
+import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
+import { openDm, sendCard } from '@/lib/chat/directMessages'
 import { queryClient } from '@/lib/core/queryClient'
 import { useCommentComposer } from '@/lib/post/commentComposer'
-import { useComments } from '@/lib/post/comments'
+import { useComments, type DisplayComment } from '@/lib/post/comments'
 import { useDeletePost } from '@/lib/post/postDetail'
 import { useCreateShelf, usePostShelves } from '@/lib/post/shelves'
 import { addPost, newMember, type Member } from '@/supabase/tests/members'
@@ -62,6 +63,50 @@ test('a comment that is sent again stands there once, with one photo', async () 
   const files = await member.client.storage.from('comment-images').list(member.id)
   expect(data).toEqual([{ body: 'Lovely!', image_path: `${member.id}/${files.data?.[0]?.name}` }])
   expect(files.data).toHaveLength(1)
+})
+
+test('what is begun while a comment is on its way keeps its own text and photo', async () => {
+  const composer = render(() => useCommentComposer(postId, () => {}))
+  const other = { id: crypto.randomUUID(), body: 'Old words' } as DisplayComment
+  const sendMeanwhile = async (begin: () => void) => {
+    await act(async () => {
+      composer.current.send()
+      begin()
+    })
+    await waitFor(() => expect(composer.current.isSending).toBe(false))
+  }
+
+  act(() => composer.current.setBody('With a photo'))
+  await act(() => composer.current.pickPhoto())
+  await sendMeanwhile(() => composer.current.startEdit(other))
+  expect(composer.current).toMatchObject({ body: 'Old words', photo: null })
+
+  act(() => composer.current.cancel())
+  act(() => composer.current.setBody('First'))
+  await sendMeanwhile(() => composer.current.startReply(other))
+  expect(composer.current).toMatchObject({ body: '', purpose: { kind: 'reply' } })
+
+  const { data } = await member.client.from('comments').select('id').eq('body', 'First').single()
+  act(() => composer.current.startEdit({ id: data!.id, body: 'First' } as DisplayComment))
+  await act(() => composer.current.pickPhoto())
+  await sendMeanwhile(() => composer.current.cancel())
+  expect(composer.current.photo).not.toBeNull()
+})
+
+test('a card stands in the chat once for each time that its sending ended well', async () => {
+  const friend = await newMember(backend)
+  const chat = await openDm(friend.id)
+  const share = () => sendCard(chat, member.id, { body: 'Look', post_id: postId })
+  const cards = async () => (await friend.client.from('chat_messages').select('post_id')).data
+
+  cutLine(['/rest/v1/chat_messages', 'reply'])
+  await expect(share()).rejects.toBeTruthy()
+  reconnect()
+  await share()
+  expect(await cards()).toEqual([{ post_id: postId }])
+  loseReply('/rest/v1/chat_messages')
+  await share()
+  expect(await cards()).toHaveLength(2)
 })
 
 test('the shelf that a member just made is not refused as a second one', async () => {
