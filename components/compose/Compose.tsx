@@ -110,6 +110,7 @@ export function Compose() {
           <Card className="px-4 py-2">
             <SwitchRow
               label={t('crossPostAfter.title')}
+              accessibilityLabel={t('crossPostAfter.a11y')}
               hint={t('crossPostAfter.hint')}
               value={screen.opensShareSheet}
               onChange={screen.setOpensShareSheet}

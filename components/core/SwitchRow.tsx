@@ -4,6 +4,8 @@ import { useThemeColors } from '@/lib/core/theme'
 
 interface SwitchRowProps {
   label: string
+  /** What screen readers say in its place. */
+  accessibilityLabel?: string
   hint?: string | null
   value: boolean
   onChange: (value: boolean) => void
@@ -11,12 +13,19 @@ interface SwitchRowProps {
 }
 
 /** Something to switch on and off; the whole row takes the press. */
-export function SwitchRow({ label, hint, value, onChange, disabled = false }: SwitchRowProps) {
+export function SwitchRow({
+  label,
+  accessibilityLabel = label,
+  hint,
+  value,
+  onChange,
+  disabled = false,
+}: SwitchRowProps) {
   const { accent, tabInactive } = useThemeColors()
   return (
     <Pressable
       accessibilityRole="switch"
-      accessibilityLabel={label}
+      accessibilityLabel={accessibilityLabel}
       accessibilityHint={hint ?? undefined}
       aria-checked={value}
       disabled={disabled}

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 
 import { TextDialog } from '@/components/core/TextDialog'
@@ -14,21 +15,28 @@ interface NewShelfDialogProps {
 export function NewShelfDialog({ visible, ownerId, onCreated, onClose }: NewShelfDialogProps) {
   const { t } = useTranslation('compose')
   const { createShelf, isCreating } = useCreateShelf(ownerId)
+  /** As it was left: the dialog opens with it again. */
+  const [name, setName] = useState('')
   return (
     <TextDialog
       visible={visible}
       title={t('shelfModal.title')}
       placeholder={t('shelfModal.placeholder')}
+      initial={name}
       maxLength={SHELF_NAME_MAX}
       confirm={t('shelfModal.create')}
       busy={isCreating}
-      onSubmit={(name) =>
-        createShelf(name, (shelf) => {
+      onSubmit={(text) =>
+        createShelf(text, (shelf) => {
+          setName('')
           onCreated?.(shelf)
           onClose()
         })
       }
-      onClose={onClose}
+      onClose={(text) => {
+        setName(text)
+        onClose()
+      }}
     />
   )
 }

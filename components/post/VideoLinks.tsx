@@ -71,7 +71,7 @@ function VideoTile({ video, disabled, onRemove }: VideoTileProps) {
   const { t } = useTranslation(['compose', 'post'])
   const isInstagram = video.provider === 'instagram'
   return (
-    <View className="bg-neutral-800 h-20 w-32 items-center justify-center gap-1 overflow-hidden rounded-xl">
+    <View className="h-20 w-32 items-center justify-center gap-1 overflow-hidden rounded-xl bg-card">
       {!isInstagram && (
         <Image source={youtubeThumb(video.video_id)} contentFit="cover" style={FILL} />
       )}

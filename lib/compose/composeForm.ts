@@ -84,6 +84,7 @@ export function useComposeForm(uid: string | undefined) {
   }
 
   function change(changes: Partial<ComposeFormData>) {
+    if (changes === EMPTY_FORM) labels.hashtags.startAnew()
     const { imgs, vids, vidInput, caption, cats, scale, tags, shelfSel, ...rest } = changes
     if (imgs) media.setImgs(imgs)
     if (vids) media.setVids(vids)

@@ -220,7 +220,7 @@ async function addToShelvesAndSale(
     const { error } = await client.rpc('set_post_sale', {
       p_post: postId,
       p_for_sale: true,
-      p_price: Number(form.salePrice) || null,
+      p_price: form.salePrice ? Number(form.salePrice) : null,
       p_negotiable: form.saleNeg,
     })
     failed.sale = !!error

@@ -106,4 +106,9 @@ test('each finished hashtag counts once; one left open counts when the post is s
   type('#暗源 again #gunpla ')
   expect(added).toEqual(['joytoy', 'gunpla'])
   expect(result.current.finalize()).toEqual([])
+
+  type('')
+  result.current.startAnew()
+  type('#gunpla once more')
+  expect(added).toEqual(['joytoy', 'gunpla', 'gunpla'])
 })

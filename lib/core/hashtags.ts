@@ -127,5 +127,7 @@ export function useHashtagCategories(
       const code = word && !handled.current.has(word) ? resolveHashtagToCategory(word) : null
       return code ? [code] : []
     },
+    /** For the next post in the same field, whose hashtags count again. */
+    startAnew: () => handled.current.clear(),
   }
 }
