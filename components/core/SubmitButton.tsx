@@ -12,6 +12,8 @@ interface SubmitButtonProps {
   progress?: string
   /** Picked photos are still being compared. */
   picking?: boolean
+  /** It was sent, and nobody knows whether it arrived. */
+  isUnanswered?: boolean
   /** What keeps the form from being sent, in one sentence. */
   missing?: string | null
   /** For reasons that need no words. */
@@ -25,6 +27,7 @@ export function SubmitButton({
   busy,
   progress,
   picking = false,
+  isUnanswered = false,
   missing,
   disabled = false,
 }: SubmitButtonProps) {
@@ -34,14 +37,19 @@ export function SubmitButton({
     : picking
       ? t('compose:picking.processing')
       : label
+  const isIncomplete = !isUnanswered && !!missing
   return (
     <View className="gap-3">
-      {!busy && !!missing && <Text className="text-center text-sm text-danger">{missing}</Text>}
+      {!busy && (isUnanswered || isIncomplete) && (
+        <Text accessibilityLiveRegion="polite" className="text-center text-sm text-danger">
+          {isUnanswered ? t('common:error.unanswered') : missing}
+        </Text>
+      )}
       <Button
         size="lg"
         label={text}
         loading={busy}
-        disabled={!busy && (disabled || picking || !!missing)}
+        disabled={!busy && (disabled || picking || isIncomplete)}
         onPress={onPress}
       />
     </View>

@@ -12,7 +12,6 @@ import type { FormItem } from '@/lib/group-orders/orderForm'
 interface ItemFieldsProps {
   item: FormItem
   number: number
-  disabled: boolean
   onChange: (changes: Partial<FormItem>) => void
   onPickPhoto: () => void
   /** Absent for the last one left. */
@@ -20,14 +19,7 @@ interface ItemFieldsProps {
 }
 
 /** One item of a new order. */
-export function ItemFields({
-  item,
-  number,
-  disabled,
-  onChange,
-  onPickPhoto,
-  onRemove,
-}: ItemFieldsProps) {
+export function ItemFields({ item, number, onChange, onPickPhoto, onRemove }: ItemFieldsProps) {
   const { t } = useTranslation('groupbuy')
   const limit = {
     keyboardType: 'number-pad',
@@ -42,7 +34,6 @@ export function ItemFields({
           <Pressable
             accessibilityRole="button"
             hitSlop={10}
-            disabled={disabled}
             onPress={onRemove}
             className="active:opacity-60"
           >
@@ -51,7 +42,7 @@ export function ItemFields({
         )}
       </View>
       <View className="flex-row gap-3">
-        <PhotoTile uri={item.image?.uri} disabled={disabled} onPress={onPickPhoto} />
+        <PhotoTile uri={item.image?.uri} onPress={onPickPhoto} />
         <View className="min-w-0 flex-1 gap-3">
           <TextField
             placeholder={t('new.itemTitlePlaceholder')}
@@ -85,7 +76,6 @@ export function ItemFields({
         placeholder={t('new.catalogLink')}
         choose={t('shared.select')}
         clear={t('new.clear')}
-        disabled={disabled}
         onChange={(cat) => onChange({ cat })}
       />
     </Card>
@@ -94,17 +84,15 @@ export function ItemFields({
 
 interface PhotoTileProps {
   uri: string | undefined
-  disabled: boolean
   onPress: () => void
 }
 
-function PhotoTile({ uri, disabled, onPress }: PhotoTileProps) {
+function PhotoTile({ uri, onPress }: PhotoTileProps) {
   const { t } = useTranslation('groupbuy')
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={t(uri ? 'new.changeImage' : 'new.addImage')}
-      disabled={disabled}
       onPress={onPress}
       className="h-[108px] w-[108px] items-center justify-center overflow-hidden rounded-xl border border-dashed border-muted/60 bg-muted/5 active:opacity-70"
     >

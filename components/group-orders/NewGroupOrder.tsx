@@ -6,6 +6,7 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
 import { Field } from '@/components/core/Field'
+import { FormFields } from '@/components/core/FormFields'
 import { Icon } from '@/components/core/Icon'
 import { Page } from '@/components/core/Page'
 import { PhotoRow } from '@/components/core/PhotoRow'
@@ -20,12 +21,13 @@ import { confirmAction } from '@/lib/core/alerts'
 import { serverNow, stamp, useNow } from '@/lib/core/clock'
 import { PAYMENT_METHODS, SCALES } from '@/lib/core/constants'
 import { useFormDraft } from '@/lib/core/formDraft'
+import { useFormSender } from '@/lib/core/formSender'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
 import { useLiveText } from '@/lib/core/liveText'
 import { paymentMethodLabel, scaleLabel } from '@/lib/core/optionLabels'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { toast } from '@/lib/core/toast'
-import { useMayOpen, useOpenGroupOrder } from '@/lib/group-orders/opening'
+import { GROUP_ORDER, useMayOpen, useOpenGroupOrder } from '@/lib/group-orders/opening'
 import {
   isFormEmpty,
   mapFormPhotos,
@@ -66,9 +68,13 @@ function OrderFormPage() {
       items: current.items.map((item) => (item.key === key ? { ...item, ...changes } : item)),
     }))
 
-  const draft = useFormDraft<OrderForm>('group_order', {
-    read: () => form,
-    apply: (data) => setForm(startForm(serverNow(), data)),
+  const { send, progress, unanswered, restore } = useFormSender(GROUP_ORDER)
+  const draft = useFormDraft<OrderForm & { unanswered?: typeof unanswered }>('group_order', {
+    read: () => ({ ...form, unanswered }),
+    apply: ({ unanswered: sent, ...data }) => {
+      restore(sent)
+      setForm(startForm(serverNow(), data))
+    },
     mapPhotos: mapFormPhotos,
     texts: {
       found: {
@@ -85,6 +91,7 @@ function OrderFormPage() {
     },
   })
   const opening = useOpenGroupOrder({
+    send,
     beginSending: draft.beginSending,
     leave: () => replaceScreen('market/index'),
   })
@@ -101,7 +108,6 @@ function OrderFormPage() {
     add: ([image], key) => image && changeItem(key, { image }),
   })
   const picking = overview.picking || itemPhoto.picking
-  const isBusy = opening.isPending
 
   const openImport = () => {
     if (isFormEmpty(form)) return setDialog('import')
@@ -113,7 +119,7 @@ function OrderFormPage() {
     })
   }
   const submit = () => {
-    if (!overview.blockIfPicking() && !itemPhoto.blockIfPicking()) opening.open(form)
+    if (!overview.blockIfPicking() && !itemPhoto.blockIfPicking()) opening.mutate(form)
   }
   const save = () => {
     if (!overview.blockIfPicking() && !itemPhoto.blockIfPicking()) draft.saveAndLeave()
@@ -121,130 +127,129 @@ function OrderFormPage() {
 
   return (
     <Page title={t('shared.title')} className="gap-6 p-4">
-      <ImportCard disabled={isBusy} onPress={openImport} />
-      <TextField
-        label={t('new.titleLabel')}
-        placeholder={t('new.titlePlaceholder')}
-        value={form.title}
-        onChangeText={(title) => change({ title })}
-        maxLength={120}
-      />
-      <TextField
-        multiline
-        label={t('new.descLabel')}
-        placeholder={t('new.descPlaceholder')}
-        value={form.desc}
-        onChangeText={(desc) => change({ desc })}
-        maxLength={2000}
-      />
-      <Field label={t('new.descImagesLabel')} hint={t('new.descImagesNote')}>
-        <PhotoRow
-          photos={form.descImages}
-          max={OVERVIEW_PHOTOS_MAX}
-          disabled={isBusy}
-          picking={overview.picking}
-          onAdd={() => overview.pick()}
-          onRemove={(photo) =>
-            change({ descImages: form.descImages.filter(({ uri }) => uri !== photo.uri) })
-          }
+      <FormFields locked={opening.isPending || !!unanswered}>
+        <ImportCard onPress={openImport} />
+        <TextField
+          label={t('new.titleLabel')}
+          placeholder={t('new.titlePlaceholder')}
+          value={form.title}
+          onChangeText={(title) => change({ title })}
+          maxLength={120}
         />
-      </Field>
-      <VisibilityField form={form} onChange={change} />
-      <ChoiceChips
-        scrolls
-        clearable
-        label={t('new.scaleLabel')}
-        options={SCALES}
-        labelOf={scaleLabel}
-        value={form.orderScale as (typeof SCALES)[number] | null}
-        disabled={isBusy}
-        onChange={(orderScale) => change({ orderScale })}
-      />
-      <Field
-        label={t('new.itemsTitle', { n: form.items.length, max: GROUP_ORDER_MAX_ITEMS })}
-        hint={t('new.itemsNote')}
-      >
-        <View className="gap-3">
-          {form.items.map((item, index) => (
-            <ItemFields
-              key={item.key}
-              item={item}
-              number={index + 1}
-              disabled={isBusy}
-              onChange={(changes) => changeItem(item.key, changes)}
-              onPickPhoto={() => itemPhoto.pick(item.key)}
-              onRemove={
-                form.items.length > 1
-                  ? () => change({ items: form.items.filter(({ key }) => key !== item.key) })
-                  : undefined
-              }
-            />
-          ))}
-          {form.items.length < GROUP_ORDER_MAX_ITEMS && (
-            <Button
-              variant="secondary"
-              label={t('new.addItem')}
-              disabled={isBusy}
-              onPress={() => change({ items: [...form.items, newItem()] })}
-            />
-          )}
-        </View>
-      </Field>
-      <ManyChips
-        label={t('new.paymentLabel')}
-        options={PAYMENT_METHODS}
-        labelOf={paymentMethodLabel}
-        values={form.methods as (typeof PAYMENT_METHODS)[number][]}
-        onChange={(methods) => change({ methods })}
-      />
-      <TextField
-        accessibilityLabel={t('detail.spec.paymentNote')}
-        placeholder={t('new.paymentNotePlaceholder')}
-        value={form.payNote}
-        onChangeText={(payNote) => change({ payNote })}
-        maxLength={500}
-      />
-      <Field label={t('shared.closeTime')}>
-        <Pressable
-          accessibilityRole="button"
-          onPress={() => setDialog('closeTime')}
-          className="min-h-12 flex-row items-center justify-between rounded-xl border border-line bg-muted/10 px-3.5 active:opacity-70"
-        >
-          <Text className="text-base text-ink">{stamp(form.closeAtISO, 'M/D HH:mm')}</Text>
-          <Text className="text-sm font-semibold text-accent">{t('shared.select')}</Text>
-        </Pressable>
-      </Field>
-      <TextField
-        label={t('new.deliveryLabel')}
-        placeholder={t('new.deliveryPlaceholder')}
-        value={form.delivery}
-        onChangeText={(delivery) => change({ delivery })}
-        maxLength={120}
-      />
-      <TextField
-        label={t('new.totalMaxLabel')}
-        hint={t('new.totalMaxNote')}
-        placeholder={t('new.totalMaxPlaceholder')}
-        value={form.maxQty}
-        onChangeText={(maxQty) => change({ maxQty })}
-        keyboardType="number-pad"
-        maxLength={6}
-      />
-      <Field label={t('new.gateLabel')}>
-        <Card className="px-4 py-1">
-          <SwitchRow
-            label={t('shared.gateTitle')}
-            hint={t('new.gateDesc')}
-            value={form.restrictUntrusted}
-            onChange={(restrictUntrusted) => change({ restrictUntrusted })}
+        <TextField
+          multiline
+          label={t('new.descLabel')}
+          placeholder={t('new.descPlaceholder')}
+          value={form.desc}
+          onChangeText={(desc) => change({ desc })}
+          maxLength={2000}
+        />
+        <Field label={t('new.descImagesLabel')} hint={t('new.descImagesNote')}>
+          <PhotoRow
+            photos={form.descImages}
+            max={OVERVIEW_PHOTOS_MAX}
+            picking={overview.picking}
+            onAdd={() => overview.pick()}
+            onRemove={(photo) =>
+              change({ descImages: form.descImages.filter(({ uri }) => uri !== photo.uri) })
+            }
           />
-        </Card>
-      </Field>
+        </Field>
+        <VisibilityField form={form} onChange={change} />
+        <ChoiceChips
+          scrolls
+          clearable
+          label={t('new.scaleLabel')}
+          options={SCALES}
+          labelOf={scaleLabel}
+          value={form.orderScale as (typeof SCALES)[number] | null}
+          onChange={(orderScale) => change({ orderScale })}
+        />
+        <Field
+          label={t('new.itemsTitle', { n: form.items.length, max: GROUP_ORDER_MAX_ITEMS })}
+          hint={t('new.itemsNote')}
+        >
+          <View className="gap-3">
+            {form.items.map((item, index) => (
+              <ItemFields
+                key={item.key}
+                item={item}
+                number={index + 1}
+                onChange={(changes) => changeItem(item.key, changes)}
+                onPickPhoto={() => itemPhoto.pick(item.key)}
+                onRemove={
+                  form.items.length > 1
+                    ? () => change({ items: form.items.filter(({ key }) => key !== item.key) })
+                    : undefined
+                }
+              />
+            ))}
+            {form.items.length < GROUP_ORDER_MAX_ITEMS && (
+              <Button
+                variant="secondary"
+                label={t('new.addItem')}
+                onPress={() => change({ items: [...form.items, newItem()] })}
+              />
+            )}
+          </View>
+        </Field>
+        <ManyChips
+          label={t('new.paymentLabel')}
+          options={PAYMENT_METHODS}
+          labelOf={paymentMethodLabel}
+          values={form.methods as (typeof PAYMENT_METHODS)[number][]}
+          onChange={(methods) => change({ methods })}
+        />
+        <TextField
+          accessibilityLabel={t('detail.spec.paymentNote')}
+          placeholder={t('new.paymentNotePlaceholder')}
+          value={form.payNote}
+          onChangeText={(payNote) => change({ payNote })}
+          maxLength={500}
+        />
+        <Field label={t('shared.closeTime')}>
+          <Pressable
+            accessibilityRole="button"
+            onPress={() => setDialog('closeTime')}
+            className="min-h-12 flex-row items-center justify-between rounded-xl border border-line bg-muted/10 px-3.5 active:opacity-70"
+          >
+            <Text className="text-base text-ink">{stamp(form.closeAtISO, 'M/D HH:mm')}</Text>
+            <Text className="text-sm font-semibold text-accent">{t('shared.select')}</Text>
+          </Pressable>
+        </Field>
+        <TextField
+          label={t('new.deliveryLabel')}
+          placeholder={t('new.deliveryPlaceholder')}
+          value={form.delivery}
+          onChangeText={(delivery) => change({ delivery })}
+          maxLength={120}
+        />
+        <TextField
+          label={t('new.totalMaxLabel')}
+          hint={t('new.totalMaxNote')}
+          placeholder={t('new.totalMaxPlaceholder')}
+          value={form.maxQty}
+          onChangeText={(maxQty) => change({ maxQty })}
+          keyboardType="number-pad"
+          maxLength={6}
+        />
+        <Field label={t('new.gateLabel')}>
+          <Card className="px-4 py-1">
+            <SwitchRow
+              label={t('shared.gateTitle')}
+              hint={t('new.gateDesc')}
+              value={form.restrictUntrusted}
+              onChange={(restrictUntrusted) => change({ restrictUntrusted })}
+            />
+          </Card>
+        </Field>
+      </FormFields>
       <Text className="text-xs leading-5 text-muted">{t('new.disclaimer')}</Text>
       <SubmitButton
         label={t('new.submit')}
-        busy={isBusy}
-        progress={opening.progress || t('new.progress.busy')}
+        busy={opening.isPending}
+        isUnanswered={!!unanswered}
+        progress={progress || t('new.progress.busy')}
         picking={picking}
         missing={missing(form, now)}
         onPress={submit}
@@ -252,7 +257,7 @@ function OrderFormPage() {
       <Button
         variant="ghost"
         label={t('new.draft.save')}
-        disabled={isBusy || picking || draft.isSaving}
+        disabled={opening.isPending || picking || draft.isSaving}
         onPress={save}
       />
 
@@ -278,14 +283,13 @@ function OrderFormPage() {
   )
 }
 
-function ImportCard({ disabled, onPress }: { disabled: boolean; onPress: () => void }) {
+function ImportCard({ onPress }: { onPress: () => void }) {
   const { t } = useTranslation('groupbuy', { keyPrefix: 'new.import' })
   return (
     <Pressable
       accessibilityRole="button"
-      disabled={disabled}
       onPress={onPress}
-      className={`flex-row items-center gap-3 rounded-2xl border border-accent/30 bg-accent/10 p-4 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+      className={`flex-row items-center gap-3 rounded-2xl border border-accent/30 bg-accent/10 p-4 active:opacity-70`}
     >
       <Icon name="clipboard-outline" size={24} className="text-accent" />
       <View className="min-w-0 flex-1 gap-0.5">

@@ -12,7 +12,6 @@ interface ConditionFieldsProps<Value> {
   onChange: (value: Value) => void
   /** How an older listing told the condition. */
   legacyHint?: string | null
-  disabled?: boolean
 }
 
 const labelsOf = (list: TradeOptionList) => (code: string) => tradeOptionLabel(list, code)
@@ -26,7 +25,6 @@ export function ConditionFields<Value extends ConditionValue>({
   value,
   onChange,
   legacyHint,
-  disabled,
 }: ConditionFieldsProps<Value>) {
   const { t } = useTranslation('listing', { keyPrefix: 'condition' })
   const legacyLabel = useLiveText(boxConditionLabel)
@@ -42,7 +40,6 @@ export function ConditionFields<Value extends ConditionValue>({
         labelOf={authenticityLabel}
         value={value.authenticity}
         onChange={(authenticity) => change({ authenticity })}
-        disabled={disabled}
       />
       <ChoiceChips<string>
         clearable
@@ -56,7 +53,6 @@ export function ConditionFields<Value extends ConditionValue>({
             disclosures: openedState === 'sealed' ? value.disclosures : withoutSealedOnes,
           })
         }
-        disabled={disabled}
       />
       <ChoiceChips<string>
         clearable
@@ -65,7 +61,6 @@ export function ConditionFields<Value extends ConditionValue>({
         labelOf={boxLabel}
         value={value.boxState}
         onChange={(boxState) => change({ boxState })}
-        disabled={disabled}
       />
       <ManyChips<string>
         label={t('disclosures')}
@@ -74,7 +69,6 @@ export function ConditionFields<Value extends ConditionValue>({
         labelOf={disclosureLabel}
         values={value.disclosures}
         onChange={(disclosures) => change({ disclosures })}
-        disabled={disabled}
       />
     </View>
   )

@@ -6,6 +6,7 @@ import { Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { Field } from '@/components/core/Field'
+import { FormFields } from '@/components/core/FormFields'
 import { Page } from '@/components/core/Page'
 import { stateOfRead, type Notice } from '@/components/core/PageNotice'
 import { PhotoRow } from '@/components/core/PhotoRow'
@@ -68,51 +69,43 @@ function EditForm({ listing, stored }: { listing: EditedListing; stored: EditedL
           <Text className="text-sm text-muted">{maker.filter(Boolean).join('｜')}</Text>
         )}
       </Card>
-      <PhotoFields
-        photos={form.photos}
-        onChange={(photos) => change({ photos })}
-        onAdd={picks.pick}
-        picking={picks.picking}
-        disabled={isSaving}
-      />
-      <PriceField
-        label={t('form.price')}
-        placeholder={t('form.pricePlaceholder')}
-        hint={t('form.priceHint')}
-        value={form.price}
-        onChangeText={(price) => change({ price })}
-        editable={!isSaving}
-      />
-      <Card className="px-4 py-1">
-        <SwitchRow
-          label={t('form.negotiable')}
-          value={form.negotiable}
-          onChange={(negotiable) => change({ negotiable })}
-          disabled={isSaving}
+      <FormFields locked={isSaving}>
+        <PhotoFields
+          photos={form.photos}
+          onChange={(photos) => change({ photos })}
+          onAdd={picks.pick}
+          picking={picks.picking}
         />
-      </Card>
-      <ConditionFields
-        value={form}
-        onChange={change}
-        legacyHint={legacyHintFor(listing)}
-        disabled={isSaving}
-      />
-      <TradeTerms
-        methods={form.methods}
-        onMethods={(methods) => change({ methods })}
-        area={form.area}
-        onArea={(area) => change({ area })}
-        disabled={isSaving}
-      />
-      <TextField
-        multiline
-        label={t('form.description')}
-        placeholder={t('form.descriptionPlaceholder')}
-        value={form.description}
-        onChangeText={(description) => change({ description })}
-        maxLength={DESCRIPTION_MAX}
-        editable={!isSaving}
-      />
+        <PriceField
+          label={t('form.price')}
+          placeholder={t('form.pricePlaceholder')}
+          hint={t('form.priceHint')}
+          value={form.price}
+          onChangeText={(price) => change({ price })}
+        />
+        <Card className="px-4 py-1">
+          <SwitchRow
+            label={t('form.negotiable')}
+            value={form.negotiable}
+            onChange={(negotiable) => change({ negotiable })}
+          />
+        </Card>
+        <ConditionFields value={form} onChange={change} legacyHint={legacyHintFor(listing)} />
+        <TradeTerms
+          methods={form.methods}
+          onMethods={(methods) => change({ methods })}
+          area={form.area}
+          onArea={(area) => change({ area })}
+        />
+        <TextField
+          multiline
+          label={t('form.description')}
+          placeholder={t('form.descriptionPlaceholder')}
+          value={form.description}
+          onChangeText={(description) => change({ description })}
+          maxLength={DESCRIPTION_MAX}
+        />
+      </FormFields>
       <SubmitButton
         label={changeCount ? t('edit.save', { count: changeCount }) : t('edit.unchanged')}
         busy={isSaving}
@@ -130,10 +123,9 @@ interface PhotoFieldsProps {
   onChange: (photos: ListingPhoto[]) => void
   onAdd: () => void
   picking: boolean
-  disabled: boolean
 }
 
-function PhotoFields({ photos, onChange, onAdd, picking, disabled }: PhotoFieldsProps) {
+function PhotoFields({ photos, onChange, onAdd, picking }: PhotoFieldsProps) {
   const { t } = useTranslation('listing')
   const [isSorting, setIsSorting] = useState(false)
   const arrange = (uris: string[]) => {
@@ -152,7 +144,7 @@ function PhotoFields({ photos, onChange, onAdd, picking, disabled }: PhotoFields
               variant="ghost"
               size="sm"
               label={t('edit.reorder')}
-              disabled={disabled || picking}
+              disabled={picking}
               onPress={() => setIsSorting(true)}
               className="-my-2 -mr-4"
             />
@@ -168,7 +160,6 @@ function PhotoFields({ photos, onChange, onAdd, picking, disabled }: PhotoFields
           onAdd={onAdd}
           onRemove={({ uri }) => onChange(photos.filter((photo) => photo.uri !== uri))}
           picking={picking}
-          disabled={disabled}
         />
       </Field>
       <PostReorderModal

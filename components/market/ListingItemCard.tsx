@@ -35,12 +35,11 @@ interface ListingItemCardProps {
   onPatch: (changes: Partial<ListingBatchItem>) => void
   onRemove: () => void
   onAddPhotos: () => void
-  disabled: boolean
 }
 
 /** One of the items in the form of a new batch. */
 export function ListingItemCard(props: ListingItemCardProps) {
-  const { item, n, isOnly, shared, onPatch, onRemove, onAddPhotos, disabled } = props
+  const { item, n, isOnly, shared, onPatch, onRemove, onAddPhotos } = props
   const { t } = useTranslation('listing')
   const summaryOf = useLiveText(specSummary)
   const { override, images } = item
@@ -55,7 +54,6 @@ export function ListingItemCard(props: ListingItemCardProps) {
             variant="dangerGhost"
             size="sm"
             label={t('new.remove')}
-            disabled={disabled}
             onPress={onRemove}
             className="-mr-4"
           />
@@ -68,7 +66,6 @@ export function ListingItemCard(props: ListingItemCardProps) {
           max={LISTING_MAX_IMAGES}
           onAdd={onAddPhotos}
           onRemove={({ uri }) => onPatch({ images: images.filter((photo) => photo.uri !== uri) })}
-          disabled={disabled}
         />
       </Field>
       <PriceField
@@ -77,7 +74,6 @@ export function ListingItemCard(props: ListingItemCardProps) {
         hint={t('form.priceHint')}
         value={item.price}
         onChangeText={(price) => onPatch({ price })}
-        editable={!disabled}
       />
       {(!isOnly || override) && (
         <View className="border-t border-line pt-2">
@@ -90,17 +86,12 @@ export function ListingItemCard(props: ListingItemCardProps) {
             }
             value={!!override}
             onChange={(differs) => onPatch({ override: differs ? { ...shared } : null })}
-            disabled={disabled}
           />
         </View>
       )}
       {override && (
         <>
-          <ConditionFields
-            value={override}
-            onChange={(spec) => onPatch({ override: spec })}
-            disabled={disabled}
-          />
+          <ConditionFields value={override} onChange={(spec) => onPatch({ override: spec })} />
           <TextField
             multiline
             label={t('new.overrideDescription')}
@@ -108,7 +99,6 @@ export function ListingItemCard(props: ListingItemCardProps) {
             value={override.description}
             onChangeText={(description) => onPatch({ override: { ...override, description } })}
             maxLength={DESCRIPTION_MAX}
-            editable={!disabled}
           />
         </>
       )}
@@ -117,7 +107,7 @@ export function ListingItemCard(props: ListingItemCardProps) {
 }
 
 /** What the item is: a product of the catalog, or a name of its own. */
-function Identity({ item, prefilled, onPatch, disabled }: ListingItemCardProps) {
+function Identity({ item, prefilled, onPatch }: ListingItemCardProps) {
   const { t } = useTranslation(['listing', 'common'])
   const [isSearching, setIsSearching] = useState(false)
   const product = item.catalogSummary ?? (prefilled?.id === item.catalogId ? prefilled : null)
@@ -135,7 +125,6 @@ function Identity({ item, prefilled, onPatch, disabled }: ListingItemCardProps) 
           variant="ghost"
           size="sm"
           label={t('new.change')}
-          disabled={disabled}
           onPress={() => onPatch({ catalogId: null, catalogSummary: null })}
         />
       </View>
@@ -149,12 +138,10 @@ function Identity({ item, prefilled, onPatch, disabled }: ListingItemCardProps) 
           value={item.customName}
           onChangeText={(customName) => onPatch({ customName })}
           maxLength={NAME_MAX}
-          editable={!disabled}
         />
         <TextLink
           align="start"
           label={t('new.pickFromCatalog')}
-          disabled={disabled}
           onPress={() => setIsSearching(true)}
         />
       </View>
@@ -166,7 +153,6 @@ function Identity({ item, prefilled, onPatch, disabled }: ListingItemCardProps) 
         labelOf={scaleLabel}
         value={item.scale}
         onChange={(scale) => onPatch({ scale })}
-        disabled={disabled}
       />
       <CatalogTagModal
         visible={isSearching}

@@ -6,6 +6,7 @@ import { Card } from '@/components/core/Card'
 import { CatalogLink } from '@/components/core/CatalogLink'
 import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
 import { Field } from '@/components/core/Field'
+import { FormFields } from '@/components/core/FormFields'
 import { Page } from '@/components/core/Page'
 import { PhotoRow } from '@/components/core/PhotoRow'
 import { PriceField } from '@/components/core/PriceField'
@@ -35,7 +36,7 @@ export function NewAuction() {
   const { t } = useTranslation('auction', { keyPrefix: 'create' })
   const now = useNow()
   const missing = useLiveText(missingInAuction)
-  const { submit, isSubmitting, progress } = useNewAuction()
+  const { submit, isSubmitting, isUnanswered, progress } = useNewAuction()
   const [form, setForm] = useState(() => emptyAuction(serverNow()))
   const [isPickingEnd, setIsPickingEnd] = useState(false)
   const change = (changes: Partial<AuctionForm>) =>
@@ -47,114 +48,115 @@ export function NewAuction() {
   })
   return (
     <Page title={t('title')}>
-      <TextField
-        label={t('name')}
-        placeholder={t('namePlaceholder')}
-        value={form.title}
-        onChangeText={(title) => change({ title })}
-        maxLength={120}
-      />
-      <CatalogLink
-        label={t('catalog')}
-        placeholder={t('catalogPick')}
-        choose={t('choose')}
-        clear={t('clear')}
-        item={form.product}
-        onChange={(product) => change({ product })}
-      />
-      <ChoiceChips<string>
-        scrolls
-        clearable
-        label={t('scale')}
-        options={SCALES}
-        labelOf={scaleLabel}
-        value={form.scale}
-        disabled={isSubmitting}
-        onChange={(scale) => change({ scale })}
-      />
-      <View className="flex-row items-end gap-3">
-        <PriceField
-          className="flex-1"
-          label={t('startPrice')}
-          placeholder={t('startPricePlaceholder')}
-          value={form.startPrice}
-          onChangeText={(startPrice) => change({ startPrice })}
+      <FormFields locked={isSubmitting || isUnanswered}>
+        <TextField
+          label={t('name')}
+          placeholder={t('namePlaceholder')}
+          value={form.title}
+          onChangeText={(title) => change({ title })}
+          maxLength={120}
         />
-        <PriceField
-          className="flex-1"
-          label={t('minIncrement')}
-          placeholder={t('minIncrementPlaceholder')}
-          value={form.minIncrement}
-          onChangeText={(minIncrement) => change({ minIncrement })}
+        <CatalogLink
+          label={t('catalog')}
+          placeholder={t('catalogPick')}
+          choose={t('choose')}
+          clear={t('clear')}
+          item={form.product}
+          onChange={(product) => change({ product })}
         />
-      </View>
-      <Field label={t('endsAt')}>
-        <Pressable
-          accessibilityRole="button"
-          onPress={() => setIsPickingEnd(true)}
-          className="min-h-12 flex-row items-center justify-between rounded-xl border border-line bg-muted/10 px-3.5 active:opacity-70"
-        >
-          <Text className="text-base text-ink">{stamp(form.endsAt.getTime(), 'M/D HH:mm')}</Text>
-          <Text className="text-sm font-semibold text-accent">{t('choose')}</Text>
-        </Pressable>
-      </Field>
-      <ChoiceChips<number>
-        label={t('antiSnipe')}
-        hint={form.extension ? t('antiSnipeHint', { n: form.extension }) : null}
-        options={ANTI_SNIPE_OPTIONS}
-        labelOf={antiSnipeLabel}
-        value={form.extension}
-        onChange={(extension) => change({ extension })}
-      />
-      <ManyChips<string>
-        label={t('paymentMethods')}
-        options={PAYMENT_METHODS}
-        labelOf={paymentMethodLabel}
-        values={form.methods}
-        onChange={(methods) => change({ methods })}
-      />
-      <TextField
-        placeholder={t('paymentNote')}
-        value={form.paymentNote}
-        onChangeText={(paymentNote) => change({ paymentNote })}
-        maxLength={500}
-      />
-      <TextField
-        multiline
-        label={t('description')}
-        placeholder={t('descriptionPlaceholder')}
-        value={form.description}
-        onChangeText={(description) => change({ description })}
-        maxLength={2000}
-      />
-      <Field label={t('photos', { max: AUCTION_MAX_IMAGES })}>
-        <PhotoRow
-          photos={form.photos}
-          max={AUCTION_MAX_IMAGES}
-          disabled={isSubmitting}
-          picking={picking}
-          onAdd={pick}
-          onRemove={({ uri }) =>
-            change({ photos: form.photos.filter((photo) => photo.uri !== uri) })
-          }
+        <ChoiceChips<string>
+          scrolls
+          clearable
+          label={t('scale')}
+          options={SCALES}
+          labelOf={scaleLabel}
+          value={form.scale}
+          onChange={(scale) => change({ scale })}
         />
-      </Field>
-      <Field label={t('gate')}>
-        <Card className="px-4 py-1">
-          <SwitchRow
-            label={t('gateTitle')}
-            hint={t('gateHint')}
-            value={form.restricts}
-            onChange={(restricts) => change({ restricts })}
+        <View className="flex-row items-end gap-3">
+          <PriceField
+            className="flex-1"
+            label={t('startPrice')}
+            placeholder={t('startPricePlaceholder')}
+            value={form.startPrice}
+            onChangeText={(startPrice) => change({ startPrice })}
           />
-        </Card>
-      </Field>
+          <PriceField
+            className="flex-1"
+            label={t('minIncrement')}
+            placeholder={t('minIncrementPlaceholder')}
+            value={form.minIncrement}
+            onChangeText={(minIncrement) => change({ minIncrement })}
+          />
+        </View>
+        <Field label={t('endsAt')}>
+          <Pressable
+            accessibilityRole="button"
+            onPress={() => setIsPickingEnd(true)}
+            className="min-h-12 flex-row items-center justify-between rounded-xl border border-line bg-muted/10 px-3.5 active:opacity-70"
+          >
+            <Text className="text-base text-ink">{stamp(form.endsAt.getTime(), 'M/D HH:mm')}</Text>
+            <Text className="text-sm font-semibold text-accent">{t('choose')}</Text>
+          </Pressable>
+        </Field>
+        <ChoiceChips<number>
+          label={t('antiSnipe')}
+          hint={form.extension ? t('antiSnipeHint', { n: form.extension }) : null}
+          options={ANTI_SNIPE_OPTIONS}
+          labelOf={antiSnipeLabel}
+          value={form.extension}
+          onChange={(extension) => change({ extension })}
+        />
+        <ManyChips<string>
+          label={t('paymentMethods')}
+          options={PAYMENT_METHODS}
+          labelOf={paymentMethodLabel}
+          values={form.methods}
+          onChange={(methods) => change({ methods })}
+        />
+        <TextField
+          placeholder={t('paymentNote')}
+          value={form.paymentNote}
+          onChangeText={(paymentNote) => change({ paymentNote })}
+          maxLength={500}
+        />
+        <TextField
+          multiline
+          label={t('description')}
+          placeholder={t('descriptionPlaceholder')}
+          value={form.description}
+          onChangeText={(description) => change({ description })}
+          maxLength={2000}
+        />
+        <Field label={t('photos', { max: AUCTION_MAX_IMAGES })}>
+          <PhotoRow
+            photos={form.photos}
+            max={AUCTION_MAX_IMAGES}
+            picking={picking}
+            onAdd={pick}
+            onRemove={({ uri }) =>
+              change({ photos: form.photos.filter((photo) => photo.uri !== uri) })
+            }
+          />
+        </Field>
+        <Field label={t('gate')}>
+          <Card className="px-4 py-1">
+            <SwitchRow
+              label={t('gateTitle')}
+              hint={t('gateHint')}
+              value={form.restricts}
+              onChange={(restricts) => change({ restricts })}
+            />
+          </Card>
+        </Field>
+      </FormFields>
       <Text className="text-xs leading-5 text-muted">
         <Trans t={t} i18nKey="notice" components={{ bold: <Text className="font-bold" /> }} />
       </Text>
       <SubmitButton
         label={t('submit')}
         busy={isSubmitting}
+        isUnanswered={isUnanswered}
         progress={progress || t('submitting')}
         picking={picking}
         missing={missing(form, now)}

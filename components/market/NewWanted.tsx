@@ -5,6 +5,7 @@ import { Text, View } from 'react-native'
 import { CatalogLink } from '@/components/core/CatalogLink'
 import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
 import { Field } from '@/components/core/Field'
+import { FormFields } from '@/components/core/FormFields'
 import { Page } from '@/components/core/Page'
 import { PhotoRow } from '@/components/core/PhotoRow'
 import { PriceField } from '@/components/core/PriceField'
@@ -32,7 +33,7 @@ const CONDITIONS = ['any', 'new', 'used'] as const
 export function NewWanted() {
   const { t } = useTranslation('wanted')
   const missing = useLiveText(missingInWanted)
-  const { mutate: submit, isPending } = useNewWanted()
+  const { submit, isSubmitting, isUnanswered } = useNewWanted()
   const isEligible = !useMarketGate()
   const [form, setForm] = useState(EMPTY_WANTED)
   const change = (changes: Partial<WantedForm>) =>
@@ -46,79 +47,81 @@ export function NewWanted() {
   return (
     <Page title={t('create.title')}>
       <MarketGate action="wanted" />
-      <TextField
-        label={t('create.name')}
-        placeholder={t('create.namePlaceholder')}
-        value={form.title}
-        onChangeText={(title) => change({ title })}
-        maxLength={120}
-      />
-      <CatalogLink
-        label={t('create.catalog')}
-        placeholder={t('create.catalogPick')}
-        choose={t('create.choose')}
-        clear={t('create.clear')}
-        item={form.product}
-        onChange={(product) => change({ product })}
-      />
-      <View>
-        <PriceField
-          label={t('create.budget')}
-          placeholder={t('create.budgetPlaceholder')}
-          value={form.budget}
-          onChangeText={(budget) => change({ budget })}
+      <FormFields locked={isSubmitting || isUnanswered}>
+        <TextField
+          label={t('create.name')}
+          placeholder={t('create.namePlaceholder')}
+          value={form.title}
+          onChangeText={(title) => change({ title })}
+          maxLength={120}
         />
-        <SwitchRow
-          label={t('create.negotiable')}
-          value={form.negotiable}
-          onChange={(negotiable) => change({ negotiable })}
+        <CatalogLink
+          label={t('create.catalog')}
+          placeholder={t('create.catalogPick')}
+          choose={t('create.choose')}
+          clear={t('create.clear')}
+          item={form.product}
+          onChange={(product) => change({ product })}
         />
-      </View>
-      <Field label={t('create.condition')}>
-        <SegmentedControl
-          options={CONDITIONS.map((value) => ({ value, label: t(`condition.${value}`) }))}
-          value={form.condition ?? 'any'}
-          onChange={(condition) => change({ condition: condition === 'any' ? null : condition })}
+        <View>
+          <PriceField
+            label={t('create.budget')}
+            placeholder={t('create.budgetPlaceholder')}
+            value={form.budget}
+            onChangeText={(budget) => change({ budget })}
+          />
+          <SwitchRow
+            label={t('create.negotiable')}
+            value={form.negotiable}
+            onChange={(negotiable) => change({ negotiable })}
+          />
+        </View>
+        <Field label={t('create.condition')}>
+          <SegmentedControl
+            options={CONDITIONS.map((value) => ({ value, label: t(`condition.${value}`) }))}
+            value={form.condition ?? 'any'}
+            onChange={(condition) => change({ condition: condition === 'any' ? null : condition })}
+          />
+        </Field>
+        <ManyChips<string>
+          label={t('create.methods')}
+          options={PAYMENT_METHODS}
+          labelOf={paymentMethodLabel}
+          values={form.methods}
+          onChange={(methods) => change({ methods })}
         />
-      </Field>
-      <ManyChips<string>
-        label={t('create.methods')}
-        options={PAYMENT_METHODS}
-        labelOf={paymentMethodLabel}
-        values={form.methods}
-        onChange={(methods) => change({ methods })}
-      />
-      {canMeet(form) && (
-        <ChoiceChips<string>
-          clearable
-          label={t('create.area')}
-          options={TW_COUNTIES}
-          labelOf={countyLabel}
-          value={form.area}
-          onChange={(area) => change({ area })}
+        {canMeet(form) && (
+          <ChoiceChips<string>
+            clearable
+            label={t('create.area')}
+            options={TW_COUNTIES}
+            labelOf={countyLabel}
+            value={form.area}
+            onChange={(area) => change({ area })}
+          />
+        )}
+        <TextField
+          multiline
+          label={t('create.description')}
+          placeholder={t('create.descriptionPlaceholder')}
+          value={form.description}
+          onChangeText={(description) => change({ description })}
+          maxLength={2000}
         />
-      )}
-      <TextField
-        multiline
-        label={t('create.description')}
-        placeholder={t('create.descriptionPlaceholder')}
-        value={form.description}
-        onChangeText={(description) => change({ description })}
-        maxLength={2000}
-      />
-      <Field label={t('create.image')}>
-        <PhotoRow
-          photos={form.photo ? [form.photo] : []}
-          max={1}
-          disabled={isPending}
-          onAdd={() => void addPhoto()}
-          onRemove={() => change({ photo: null })}
-        />
-      </Field>
+        <Field label={t('create.image')}>
+          <PhotoRow
+            photos={form.photo ? [form.photo] : []}
+            max={1}
+            onAdd={() => void addPhoto()}
+            onRemove={() => change({ photo: null })}
+          />
+        </Field>
+      </FormFields>
       <Text className="text-xs leading-5 text-muted">{t('create.notice')}</Text>
       <SubmitButton
         label={t('create.submit')}
-        busy={isPending}
+        busy={isSubmitting}
+        isUnanswered={isUnanswered}
         progress={t('create.submitting')}
         missing={missing(form, isEligible)}
         onPress={() => submit(form)}

@@ -12,11 +12,10 @@ interface TradeTermsProps {
   /** Where to meet. It stays chosen while nobody wants to meet. */
   area: string | null
   onArea: (area: string | null) => void
-  disabled?: boolean
 }
 
 /** The part of a form that tells how an item changes hands. */
-export function TradeTerms({ methods, onMethods, area, onArea, disabled }: TradeTermsProps) {
+export function TradeTerms({ methods, onMethods, area, onArea }: TradeTermsProps) {
   const { t } = useTranslation('listing', { keyPrefix: 'form' })
   return (
     <View className="gap-5">
@@ -26,7 +25,6 @@ export function TradeTerms({ methods, onMethods, area, onArea, disabled }: Trade
         labelOf={tradeMethodLabel}
         values={methods}
         onChange={onMethods}
-        disabled={disabled}
       />
       {methods.includes('meetup') && (
         <ChoiceChips<string>
@@ -36,7 +34,6 @@ export function TradeTerms({ methods, onMethods, area, onArea, disabled }: Trade
           labelOf={countyLabel}
           value={area}
           onChange={onArea}
-          disabled={disabled}
         />
       )}
     </View>

@@ -2,8 +2,9 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { cutLine, reconnect, signIn } from '@/dev/testing/phone'
-import { orderOpener } from '@/lib/group-orders/opening'
+import { cutLine, loseReply, reconnect, signIn } from '@/dev/testing/phone'
+import { formSender } from '@/lib/core/formSender'
+import { GROUP_ORDER } from '@/lib/group-orders/opening'
 import { newItem, startForm, type OrderForm } from '@/lib/group-orders/orderForm'
 import { newMember, operator, type Member } from '@/supabase/tests/members'
 
@@ -44,33 +45,33 @@ const orders = async () => {
   return data
 }
 
-test('an order whose reply was lost is found by its photos, not opened again', async () => {
-  cutLine(['create_group_order_with_items', 'reply'])
-  const id = await orderOpener()(form(), organizer.id, () => {})
+test('an order whose reply was lost is opened once, as it was sent first', async () => {
+  loseReply('create_group_order_with_items')
+  const id = await formSender(GROUP_ORDER).send(form(), organizer.id)
 
   // The line is down for longer: the member is told, and tries again later.
-  const open = orderOpener()
-  cutLine(['create_group_order_with_items', 'reply'], ['group_order_images', 'reply'])
-  await expect(open(form(), organizer.id, () => {})).rejects.toMatchObject({
+  const sender = formSender(GROUP_ORDER)
+  cutLine(['create_group_order_with_items', 'reply'])
+  await expect(sender.send(form(), organizer.id)).rejects.toMatchObject({
     message: expect.stringContaining('Network request failed'),
   })
   reconnect()
-  const second = await open(form(), organizer.id, () => {})
+  const second = await sender.send(form({ title: 'Dearer figures' }), organizer.id)
 
   const stored = await orders()
   expect(stored.map((order) => order.id)).toEqual([id, second])
-  expect(stored[0]).toMatchObject({
+  expect(stored[1]).toMatchObject({
     title: 'Summer figures',
     group_order_items: [{ unit_price: 12, max_qty: 5 }],
   })
-  expect(stored[0]!.group_order_images).toHaveLength(2)
+  expect(stored[1]!.group_order_images).toHaveLength(2)
 })
 
 test('a refused order leaves no photos behind', async () => {
   const before = await organizer.client.storage.from('group-order-images').list(organizer.id)
   const past = new Date(Date.now() - 1000).toISOString()
   await expect(
-    orderOpener()(form({ closeAtISO: past }), organizer.id, () => {}),
+    formSender(GROUP_ORDER).send(form({ closeAtISO: past }), organizer.id),
   ).rejects.toMatchObject({ code: 'P0001' })
   const after = await organizer.client.storage.from('group-order-images').list(organizer.id)
   expect(after.data).toHaveLength(before.data!.length)

@@ -7,13 +7,14 @@ import { Alert } from 'react-native'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { openDm, sendCard } from '@/lib/chat/directMessages'
+import { formSender } from '@/lib/core/formSender'
 import { queryClient } from '@/lib/core/queryClient'
 import { useOpenAuctions } from '@/lib/market/auctionLists'
 import { useAuction } from '@/lib/market/auctions'
 import { useAuctionWatch } from '@/lib/market/auctionWatch'
 import { useBidding, useTopBids } from '@/lib/market/bids'
-import { auctionOpener, emptyAuction } from '@/lib/market/newAuction'
-import { EMPTY_WANTED, publishWanted } from '@/lib/market/newWanted'
+import { AUCTION, emptyAuction } from '@/lib/market/newAuction'
+import { EMPTY_WANTED, WANTED } from '@/lib/market/newWanted'
 import { useListingStatus, useOwnListings } from '@/lib/market/ownListings'
 import { useOwnWanted, useWantedStatus } from '@/lib/market/wanted'
 import { newCast, type Member } from '@/supabase/tests/members'
@@ -45,17 +46,6 @@ afterEach(() => {
 })
 
 const render = <Result,>(hook: () => Result) => renderHook(hook, { wrapper: Phone }).result
-
-/** The call arrives, but its reply doesn't, and the line stays dead. */
-function loseLine(address: string) {
-  const { fetch: connected } = globalThis
-  globalThis.fetch = async (input, init) => {
-    const reply = await connected(input, init)
-    if (!String(input).includes(address)) return reply
-    cutLine(['', 'request'])
-    throw new TypeError('Network request failed')
-  }
-}
 
 const openAuction = (values: object = {}) =>
   add(backend, 'auctions', {
@@ -122,11 +112,11 @@ test('a form opens one auction, whatever becomes of the replies', async () => {
     extension: 0,
     photos: [photo, photo],
   }
-  const open = auctionOpener()
-  loseLine('/rpc/create_auction_with_images')
-  await expect(open(form, member.id, () => {})).rejects.toBeTruthy()
+  const sender = formSender(AUCTION)
+  cutLine(['/rpc/create_auction_with_images', 'reply'])
+  await expect(sender.send(form, member.id)).rejects.toBeTruthy()
   reconnect()
-  const id = await open(form, member.id, () => {})
+  const id = await sender.send({ ...form, startPrice: '3000' }, member.id)
 
   const { data } = await member.client
     .from('auctions')
@@ -156,11 +146,11 @@ test('a listing shows its new status, also when only the reply is lost', async (
 
 test('a wanted post is published once, with one photo', async () => {
   const form = { ...EMPTY_WANTED, title: 'Wings', budget: '1500.5', photo, area: '台北市' }
-  const id = crypto.randomUUID()
-  loseLine('/rest/v1/wanted_posts')
-  await expect(publishWanted(id, form, member.id)).rejects.toBeTruthy()
+  const sender = formSender(WANTED)
+  cutLine(['/rest/v1/wanted_posts', 'reply'])
+  await expect(sender.send(form, member.id)).rejects.toBeTruthy()
   reconnect()
-  await publishWanted(id, { ...form, methods: ['cod'] }, member.id)
+  const id = await sender.send({ ...form, budget: '9000' }, member.id)
 
   const { data } = await member.client
     .from('wanted_posts')

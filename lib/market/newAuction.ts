@@ -1,13 +1,12 @@
 import { useMutation } from '@tanstack/react-query'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
 import type { CatalogTag } from '@/lib/core/catalogSearch'
+import { useFormSender, type CallOf, type FormKind } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
-import { repeatableUploads } from '@/lib/core/images/repeatableUploads'
 import { wholeNumber } from '@/lib/core/money'
 import { refreshQueries } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
@@ -64,44 +63,33 @@ export function missingInAuction(form: AuctionForm, now: number): string | null 
   return i18n.t('auction:create.missingPrefix', { items: missing.join(i18n.t('auction:listSep')) })
 }
 
-/** Uploads the photos of one form and opens its auction, once for however many attempts; its id. */
-export function auctionOpener() {
-  const submit = repeatableUploads(async (photoPath) => {
-    const { data } = await supabase
-      .from('auction_images')
-      .select('auction_id')
-      .eq('storage_path', photoPath)
-      .maybeSingle()
-      .throwOnError()
-    return data?.auction_id ?? null
-  })
-  return (form: AuctionForm, uid: string, onProgress: (text: string) => void): Promise<string> =>
-    submit('auction-images', uid, async ({ upload, send }) => {
-      const stamp = Date.now()
-      const paths: string[] = []
-      for (const [index, photo] of form.photos.entries()) {
-        const progress = { i: index + 1, n: form.photos.length }
-        onProgress(i18n.t('auction:create.uploading', progress))
-        paths.push((await upload(photo, `${stamp}_${index}`)).storage_path)
-      }
-      onProgress(i18n.t('auction:create.creating'))
-      const id = await send(
-        supabase.rpc('create_auction_with_images', {
-          p_catalog_item_id: form.product?.id ?? null,
-          p_title: form.title.trim(),
-          p_description: form.description.trim() || null,
-          p_start_price: wholeNumber(form.startPrice),
-          p_min_increment: wholeNumber(form.minIncrement),
-          p_anti_snipe_minutes: form.extension || null,
-          p_payment_methods: form.methods,
-          p_payment_note: form.paymentNote.trim() || null,
-          p_ends_at: form.endsAt.toISOString(),
-          p_image_paths: paths,
-          p_scale: form.scale,
-        }),
-      )
-      return id!
-    })
+/** How a form's auction is opened; the answer is its id. */
+export const AUCTION: FormKind<AuctionForm, CallOf<'create_auction_with_images'>, string> = {
+  bucket: 'auction-images',
+  async prepare(form, upload, onProgress) {
+    const stamp = Date.now()
+    const paths: string[] = []
+    for (const [index, photo] of form.photos.entries()) {
+      const progress = { i: index + 1, n: form.photos.length }
+      onProgress(i18n.t('auction:create.uploading', progress))
+      paths.push((await upload(photo, `${stamp}_${index}`)).storage_path)
+    }
+    onProgress(i18n.t('auction:create.creating'))
+    return {
+      p_catalog_item_id: form.product?.id ?? null,
+      p_title: form.title.trim(),
+      p_description: form.description.trim() || null,
+      p_start_price: wholeNumber(form.startPrice),
+      p_min_increment: wholeNumber(form.minIncrement),
+      p_anti_snipe_minutes: form.extension || null,
+      p_payment_methods: form.methods,
+      p_payment_note: form.paymentNote.trim() || null,
+      p_ends_at: form.endsAt.toISOString(),
+      p_image_paths: paths,
+      p_scale: form.scale,
+    }
+  },
+  store: (auction) => supabase.rpc('create_auction_with_images', auction),
 }
 
 /** Opens an auction from its form, which then gives way to the market. */
@@ -109,11 +97,10 @@ export function useNewAuction() {
   const { t } = useTranslation('auction', { keyPrefix: 'create' })
   const { memberUid } = useGuestMode()
   const replaceScreen = useReplaceScreen()
-  const [open] = useState(auctionOpener)
-  const [progress, setProgress] = useState('')
+  const { send, progress, unanswered } = useFormSender(AUCTION)
   const { mutate, isPending } = useMutation({
     mutationFn: async (form: AuctionForm) => {
-      const id = await open(form, requireMember(memberUid), setProgress)
+      const id = await send(form, requireMember(memberUid))
       if (!form.restricts) return { isRestricted: true }
       // The auction is open either way.
       const gate = { p_kind: 'auction', p_id: id, p_restrict: true }
@@ -127,7 +114,6 @@ export function useNewAuction() {
       replaceScreen('market/index')
     },
     onError: (error) => showFailure(t('failedTitle'), error),
-    onSettled: () => setProgress(''),
   })
-  return { submit: mutate, isSubmitting: isPending, progress }
+  return { submit: mutate, isSubmitting: isPending, isUnanswered: !!unanswered, progress }
 }

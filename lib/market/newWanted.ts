@@ -1,16 +1,15 @@
 import { useMutation } from '@tanstack/react-query'
 import * as Crypto from 'expo-crypto'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 
 import { showFailure } from '@/lib/core/alerts'
 import type { CatalogTag } from '@/lib/core/catalogSearch'
+import type { TablesInsert } from '@/lib/core/database.types'
 import { rawErrorMessage } from '@/lib/core/errors'
+import { useFormSender, type FormKind } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
-import { isLostReply, withUploads } from '@/lib/core/images/uploads'
 import { wholeNumber } from '@/lib/core/money'
-import { isDuplicate } from '@/lib/core/refusals'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -58,38 +57,31 @@ export function missingInWanted(form: WantedForm, isEligible: boolean): string |
   return i18n.t('wanted:create.missingPrefix', { items: missing.join(i18n.t('wanted:listSep')) })
 }
 
-async function isStored(id: string): Promise<boolean> {
-  const { data } = await supabase.from('wanted_posts').select('id').eq('id', id).throwOnError()
-  return data.length > 0
-}
+type WantedPost = Omit<TablesInsert<'wanted_posts'>, 'requester_id'> & { id: string }
 
-/** Publishes the post under an id of its form's own, so that sending it again adds nothing. */
-export async function publishWanted(id: string, form: WantedForm, uid: string): Promise<void> {
-  try {
-    await withUploads('wanted-images', uid, async ({ upload, send }) => {
-      const photo = form.photo && (await upload(form.photo, String(Date.now())))
-      await send(
-        supabase.from('wanted_posts').insert({
-          id,
-          requester_id: uid,
-          catalog_item_id: form.product?.id ?? null,
-          title: form.title.trim(),
-          description: form.description.trim() || null,
-          budget: wholeNumber(form.budget),
-          budget_negotiable: form.negotiable,
-          condition: form.condition,
-          image_path: photo?.storage_path ?? null,
-          trade_methods: form.methods,
-          meetup_area: canMeet(form) ? form.area : null,
-        }),
-      )
-    })
-  } catch (error) {
-    // It is there from an attempt of which only the reply was lost.
-    const isThere =
-      isDuplicate(error) || (isLostReply(error) && (await isStored(id).catch(() => false)))
-    if (!isThere) throw error
-  }
+/** How a form's post is published; the answer is its id. */
+export const WANTED: FormKind<WantedForm, WantedPost, string> = {
+  bucket: 'wanted-images',
+  async prepare(form, upload) {
+    const photo = form.photo && (await upload(form.photo, String(Date.now())))
+    return {
+      id: Crypto.randomUUID(),
+      catalog_item_id: form.product?.id ?? null,
+      title: form.title.trim(),
+      description: form.description.trim() || null,
+      budget: wholeNumber(form.budget),
+      budget_negotiable: form.negotiable,
+      condition: form.condition,
+      image_path: photo?.storage_path ?? null,
+      trade_methods: form.methods,
+      meetup_area: canMeet(form) ? form.area : null,
+    }
+  },
+  async store(post, requester_id) {
+    const row = { ...post, requester_id }
+    const reply = await supabase.from('wanted_posts').upsert(row, { ignoreDuplicates: true })
+    return { ...reply, data: post.id }
+  },
 }
 
 const isTooOften = (error: unknown) => rawErrorMessage(error).includes('太頻繁')
@@ -99,10 +91,10 @@ export function useNewWanted() {
   const { t } = useTranslation('wanted', { keyPrefix: 'create' })
   const { memberUid } = useGuestMode()
   const replaceScreen = useReplaceScreen()
-  const [id] = useState(() => Crypto.randomUUID())
-  return useMutation({
-    mutationFn: (form: WantedForm) => publishWanted(id, form, requireMember(memberUid)),
-    onSuccess: () => {
+  const { send, unanswered } = useFormSender(WANTED)
+  const { mutate, isPending } = useMutation({
+    mutationFn: (form: WantedForm) => send(form, requireMember(memberUid)),
+    onSuccess: (id) => {
       refreshWanted(id)
       replaceScreen('wanted/[id]', { id })
     },
@@ -112,4 +104,5 @@ export function useNewWanted() {
         [isMarketGateRefusal, t('needEligibility')],
       ]),
   })
+  return { submit: mutate, isSubmitting: isPending, isUnanswered: !!unanswered }
 }

@@ -2,12 +2,13 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { cutLine, reconnect, signIn } from '@/dev/testing/phone'
+import { cutLine, loseReply, reconnect, signIn } from '@/dev/testing/phone'
+import { formSender } from '@/lib/core/formSender'
 import { CardMissing, inquire } from '@/lib/market/inquiry'
 import { formOf, listingDiff, saveListing, type EditedListing } from '@/lib/market/listingEdit'
 import type { ListingForm } from '@/lib/market/listingForm'
 import { deleteListing } from '@/lib/market/ownListings'
-import { batchPublisher } from '@/lib/market/publishListings'
+import { LISTINGS } from '@/lib/market/publishListings'
 import { newMember, type Member } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
@@ -76,7 +77,7 @@ const onSale = async () => {
 }
 
 test('a batch is published as the form tells it', async () => {
-  await batchPublisher()(batch, seller.id, nothing)
+  await formSender(LISTINGS).send(batch, seller.id)
   expect(await onSale()).toMatchObject([
     {
       custom_name: 'Knight',
@@ -93,38 +94,49 @@ test('a batch is published as the form tells it', async () => {
   ])
 })
 
-test.each([
-  ['is lost', [['create_listings_batch', 'reply']], 'published'],
-  [
-    'is lost and nobody can be asked',
-    [
-      ['create_listings_batch', 'reply'],
-      ['/listing_images', 'request'],
-    ],
-    'failed',
-  ],
-  ['never comes, since the call did not arrive', [['create_listings_batch', 'request']], 'failed'],
-] as const)('a batch whose reply %s is there once after another tap', async (_how, cuts, first) => {
-  const publish = batchPublisher()
-  cutLine(...cuts)
-  const outcome = await publish(batch, seller.id, nothing).then(
-    () => 'published',
-    () => 'failed',
-  )
-  expect(outcome).toBe(first)
+test('a batch whose reply is lost once is there, and nobody hears of it', async () => {
+  loseReply('create_listings_batch')
+  await formSender(LISTINGS).send(batch, seller.id)
+  expect(await onSale()).toHaveLength(3)
+})
+
+test.each(['reply', 'request'] as const)(
+  'a batch without an answer (%s lost) comes as it was sent first, also out of its draft',
+  async (lost) => {
+    const sender = formSender(LISTINGS)
+    cutLine(['create_listings_batch', lost])
+    await expect(sender.send(batch, seller.id)).rejects.toBeTruthy()
+    reconnect()
+    const draft = JSON.parse(JSON.stringify(sender.unanswered()))
+
+    const changed = form(item('Knight', '900'))
+    await sender.send(changed, seller.id)
+    const resumed = formSender(LISTINGS)
+    resumed.restore(draft)
+    await resumed.send(changed, seller.id)
+    expect(await onSale()).toMatchObject([{ price: 500 }, { price: 600 }, {}])
+  },
+)
+
+test('an unanswered batch that the backend then refuses can be changed and sent anew', async () => {
+  const sender = formSender(LISTINGS)
+  cutLine(['create_listings_batch', 'request'])
+  await expect(sender.send(form(item('Knight', '0')), seller.id)).rejects.toBeTruthy()
   reconnect()
-  await publish(batch, seller.id, nothing)
+  await expect(sender.send(batch, seller.id)).rejects.toMatchObject({ code: 'P0001' })
+  expect(await photosOf(seller)).toEqual([])
+  await sender.send(batch, seller.id)
   expect(await onSale()).toHaveLength(3)
 })
 
 test('a refused batch leaves no photos behind', async () => {
   const priceless = form(item('Knight', '0', 2))
-  await expect(batchPublisher()(priceless, seller.id, nothing)).rejects.toBeTruthy()
+  await expect(formSender(LISTINGS).send(priceless, seller.id)).rejects.toBeTruthy()
   expect(await photosOf(seller)).toEqual([])
 })
 
 const offered = async () => {
-  await batchPublisher()(form(item('Knight', '500', 2)), seller.id, nothing)
+  await formSender(LISTINGS).send(form(item('Knight', '500', 2)), seller.id)
   return (await onSale())[0]!
 }
 

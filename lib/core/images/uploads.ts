@@ -55,13 +55,14 @@ interface PickedImage {
   height?: number | null
 }
 
-interface Submission {
+/** An answer of the backend. */
+export type Reply<Data> = PromiseLike<{ data: Data; error: object | null; status: number }>
+
+export interface Submission {
   /** Stores a picture in the member's folder; the tag is the beginning of its name. */
   upload: (picture: PickedImage, tag: string) => Promise<UploadedImageRecord>
   /** Makes the call that the pictures are for. */
-  send: <Data>(
-    call: PromiseLike<{ data: Data; error: object | null; status: number }>,
-  ) => Promise<Data>
+  send: <Data>(call: Reply<Data>) => Promise<Data>
   /** Where the pictures of this attempt lie so far. */
   readonly paths: readonly string[]
 }
@@ -72,6 +73,8 @@ interface UploadOptions {
   longEdge?: number
   /** Called between the steps; what it throws ends the submission. */
   checkpoint?: () => void
+  /** The pictures of an unanswered attempt, which now goes out again. */
+  earlierPaths?: readonly string[]
 }
 
 /**
@@ -84,17 +87,18 @@ interface UploadOptions {
  *     })
  */
 export async function withUploads<Result>(
-  bucket: Bucket,
+  bucket: Bucket | null,
   uid: string,
   submit: (submission: Submission) => Promise<Result>,
-  { client = supabase, checkpoint, longEdge = LISTING_LONG_EDGE }: UploadOptions = {},
+  { client = supabase, checkpoint, longEdge = LISTING_LONG_EDGE, earlierPaths }: UploadOptions = {},
 ): Promise<Result> {
-  const paths: string[] = []
-  let outcome = 'unsent' as 'unsent' | 'unclear' | 'stored'
+  const paths = [...(earlierPaths ?? [])]
+  let outcome = (earlierPaths ? 'unclear' : 'unsent') as 'unsent' | 'unclear' | 'stored'
   try {
     return await submit({
       paths,
       async upload({ uri, width, height }, tag) {
+        if (!bucket) throw new Error('Nothing to upload to')
         checkpoint?.()
         const size = width && height ? { width, height } : undefined
         if (hasThumbnails(bucket)) {
@@ -129,7 +133,9 @@ export async function withUploads<Result>(
         outcome = 'unclear'
         const { data, error, status } = await call
         if (error) {
-          if (isDefiniteRefusal(error, status)) outcome = before
+          // What refuses a repeated call has not taken the first one, unless it didn't even look.
+          const refused = earlierPaths && status !== 401 ? 'unsent' : before
+          if (isDefiniteRefusal(error, status)) outcome = refused
           throw error
         }
         outcome = 'stored'
@@ -137,7 +143,7 @@ export async function withUploads<Result>(
       },
     })
   } catch (error) {
-    if (outcome === 'unsent') await removeStored(bucket, paths, client)
+    if (bucket && outcome === 'unsent') await removeStored(bucket, paths, client)
     if (outcome === 'unclear' && typeof error === 'object' && error !== null) unclear.add(error)
     throw error
   }
