@@ -63,6 +63,12 @@ test.each([
   ['2026年8月20日 下午3:30', at(8, 20, 15, 30), false],
   ['8/20 上午12:10', at(8, 20, 0, 10), false],
   ['8/20 晚上 8:00', at(8, 20, 20, 0), false],
+  ['8/20 晚上12點', at(8, 20), false],
+  ['8/20 傍晚6點半', at(8, 20, 18, 30), false],
+  ['8/20 中午12:00', at(8, 20, 12, 0), false],
+  ['8/20 8:00 PM', at(8, 20, 20, 0), false],
+  ['8/20 am 12:10', at(8, 20, 0, 10), false],
+  ['8/20 8pm', at(8, 20, 20), false],
   ['7/1', at(7, 1, 23, 59, 2027), true],
   ['2026/7/1', at(7, 1), true],
   ['2024/2/30', null, false],
@@ -82,6 +88,11 @@ test.each([
   ['商品 D 單價 NT$1280', '商品 D', 1280],
   ['A.B 人偶 NT$900', 'B 人偶', 900],
   ['商品 限量5 NT$100', '商品 限量5', 100],
+  ['1:6 鋼鐵人 NT$8000', '1:6 鋼鐵人', 8000],
+  ['1.5吋 徽章 50元', '1.5吋 徽章', 50],
+  ['2.1/6 娜美 NTD$1,280', '1/6 娜美', 1280],
+  ['沙薩比 原價$1,600 團購價$1,280', '沙薩比', 1280],
+  ['沙薩比 原價 1600元 限量 5', '沙薩比', 1600],
   ['運費60元', '運費', 60],
   ['運費 60 元', undefined, undefined],
   ['NT$500', undefined, undefined],
@@ -90,6 +101,18 @@ test.each([
 ])('the line "%s"', (line, title, price) => {
   const [item] = parse(`團名：測試\n${line}`).items
   expect([item?.title, item?.price]).toEqual([title, price])
+})
+
+test.each([
+  ['限量 5 每人限購 1', 5, 1],
+  ['每人限量 2 隻', null, 2],
+  ['每人限購數量：2 總量 20', 20, 2],
+  ['每人限 3', null, 3],
+  ['限量 4', 4, null],
+])('the limits "%s"', (limits, maxQty, perPersonLimit) => {
+  expect(parse(`團名：測試\nA款 1280元 ${limits}`).items).toMatchObject([
+    { maxQty, perPersonLimit },
+  ])
 })
 
 test('what is too long or too much is cut between whole characters, and told', () => {
@@ -106,6 +129,8 @@ test('a hostile text takes no time', () => {
     `單價${' '.repeat(12_000)}`,
     `a${' '.repeat(11_000)}b 5 元`,
     '1,'.repeat(6000),
+    `關單：8/20 ${' '.repeat(11_000)}8${' '.repeat(900)}`,
+    `原價${' '.repeat(11_000)}`,
   ])
     parse(part)
   expect(performance.now() - start).toBeLessThan(1000)
