@@ -99,12 +99,12 @@ function EditSheet({ visible, order, edit, onClose }: EditSheetProps) {
   )
 }
 
-/** Mounted at each opening, with the order as it is stored. */
+/** Mounted at each opening. What isn't changed follows the order as it is stored. */
 function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
   const { t } = useTranslation(['groupbuy', 'common'])
-  const [description, setDescription] = useState(order.description ?? '')
-  const [expectedDelivery, setExpectedDelivery] = useState(order.expected_delivery ?? '')
-  const [closeAt, setCloseAt] = useState(() => new Date(order.close_at))
+  const [changes, setChanges] = useState<Parameters<typeof edit.mutate>[0]>({})
+  const change = (fields: typeof changes) => setChanges((current) => ({ ...current, ...fields }))
+  const closeAt = changes.closeAt ?? new Date(order.close_at)
   const [isPicking, setPicking] = useState(false)
   return (
     <View className="gap-5 px-5">
@@ -121,16 +121,16 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
       <TextField
         label={t('shared.delivery')}
         placeholder={t('manage.edit.deliveryPlaceholder')}
-        value={expectedDelivery}
-        onChangeText={setExpectedDelivery}
+        value={changes.expectedDelivery ?? order.expected_delivery ?? ''}
+        onChangeText={(expectedDelivery) => change({ expectedDelivery })}
         maxLength={120}
       />
       <TextField
         multiline
         label={t('manage.edit.descLabel')}
         placeholder={t('manage.edit.descPlaceholder')}
-        value={description}
-        onChangeText={setDescription}
+        value={changes.description ?? order.description ?? ''}
+        onChangeText={(description) => change({ description })}
         maxLength={2000}
       />
       <View className="flex-row gap-3">
@@ -144,9 +144,7 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
           className="flex-1"
           label={t(edit.isPending ? 'common:action.saving' : 'shared.saveDone')}
           loading={edit.isPending}
-          onPress={() =>
-            edit.mutate({ description, expectedDelivery, closeAt }, { onSuccess: onClose })
-          }
+          onPress={() => edit.mutate(changes, { onSuccess: onClose })}
         />
       </View>
       <CloseTimePicker
@@ -154,7 +152,7 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
         initial={closeAt}
         onClose={() => setPicking(false)}
         onConfirm={(date) => {
-          setCloseAt(date)
+          change({ closeAt: date })
           setPicking(false)
         }}
       />

@@ -3,6 +3,7 @@ import { Alert } from 'react-native'
 
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
+import { untilAnswered, writeOnce } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
 import { refreshGroupOrder, type GroupOrderRecord } from '@/lib/group-orders/orders'
 
@@ -10,6 +11,47 @@ interface OrderEdit {
   description: string
   expectedDelivery: string
   closeAt: Date
+}
+
+/** Changes what the edit names. The rest stays as it is stored, perhaps since the form was opened. */
+export async function editOrder(id: string, edit: Partial<OrderEdit>): Promise<void> {
+  const { data: stored } = await supabase
+    .from('group_orders')
+    .select('description, expected_delivery, close_at')
+    .eq('id', id)
+    .single()
+    .throwOnError()
+  const args = {
+    p_order: id,
+    p_description: (edit.description ?? stored.description)?.trim() || null,
+    p_expected_delivery: (edit.expectedDelivery ?? stored.expected_delivery)?.trim() || null,
+    p_close_at: edit.closeAt?.toISOString() ?? stored.close_at,
+  }
+  const { error } = await untilAnswered(() => supabase.rpc('update_group_order', args))
+  if (error) throw error
+}
+
+type Ended = 'closed' | 'cancelled'
+const ENDINGS = { closed: 'close_group_order', cancelled: 'cancel_group_order' } as const
+
+/** Whether an order looks like this: tells whether a step was taken of which nobody heard. */
+async function looksLike(id: string, state: { status: string; close_at?: string }) {
+  const { data } = await supabase
+    .from('group_orders')
+    .select('id')
+    .match({ id, ...state })
+    .throwOnError()
+  return data.length > 0
+}
+
+export const endOrder = (id: string, status: Ended): Promise<void> =>
+  writeOnce(supabase.rpc(ENDINGS[status], { p_order: id }), () => looksLike(id, { status }))
+
+export function reopenOrder(id: string, closeAt: Date): Promise<void> {
+  const close_at = closeAt.toISOString()
+  return writeOnce(supabase.rpc('reopen_group_order', { p_order: id, p_close_at: close_at }), () =>
+    looksLike(id, { status: 'open', close_at }),
+  )
 }
 
 /** What the organizer does with an order; each step reads the order again, refused or not. */
@@ -20,54 +62,33 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
     Alert.alert(i18n.t(`groupbuy:manage.${step}.title`), i18n.t(`groupbuy:manage.${step}.message`))
 
   const edit = useMutation({
-    mutationFn: async ({ description, expectedDelivery, closeAt }: OrderEdit) => {
-      await supabase
-        .rpc('update_group_order', {
-          p_order: id,
-          p_description: description.trim() || null,
-          p_expected_delivery: expectedDelivery.trim() || null,
-          p_close_at: closeAt.toISOString(),
-        })
-        .throwOnError()
-    },
+    mutationFn: (changes: Partial<OrderEdit>) => editOrder(id, changes),
     onError: (error) => showFailure(i18n.t('groupbuy:manage.updateFailTitle'), error),
     onSettled,
   })
   const close = useMutation({
-    mutationFn: async () => {
-      await supabase.rpc('close_group_order', { p_order: id }).throwOnError()
-    },
+    mutationFn: () => endOrder(id, 'closed'),
     onSuccess: () => tell('closeDone'),
     onError: (error) => showFailure(i18n.t('groupbuy:manage.closeDone.failTitle'), error),
     onSettled,
   })
   const cancel = useMutation({
-    mutationFn: async () => {
-      await supabase.rpc('cancel_group_order', { p_order: id }).throwOnError()
-    },
+    mutationFn: () => endOrder(id, 'cancelled'),
     onSuccess: () => tell('cancelDone'),
     onError: (error) => showFailure(i18n.t('groupbuy:manage.cancelDone.failTitle'), error),
     onSettled,
   })
   const reopen = useMutation({
-    mutationFn: async (closeAt: Date) => {
-      await supabase
-        .rpc('reopen_group_order', { p_order: id, p_close_at: closeAt.toISOString() })
-        .throwOnError()
-    },
+    mutationFn: (closeAt: Date) => reopenOrder(id, closeAt),
     onSuccess: () => tell('reopenDone'),
     onError: (error) => showFailure(i18n.t('groupbuy:manage.reopenDone.failTitle'), error),
     onSettled,
   })
   const switchGate = useMutation({
     mutationFn: async () => {
-      await supabase
-        .rpc('set_listing_trust_gate', {
-          p_kind: 'group_order',
-          p_id: id,
-          p_restrict: !restrict_untrusted,
-        })
-        .throwOnError()
+      const args = { p_kind: 'group_order', p_id: id, p_restrict: !restrict_untrusted }
+      const { error } = await untilAnswered(() => supabase.rpc('set_listing_trust_gate', args))
+      if (error) throw error
     },
     onError: (error) => showFailure(i18n.t('groupbuy:manage.updateFailTitle'), error),
     onSettled,

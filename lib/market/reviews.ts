@@ -7,7 +7,7 @@ import type { TablesInsert } from '@/lib/core/database.types'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
-import { isDuplicate } from '@/lib/core/refusals'
+import { isDuplicate, writeOnce } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { useShownValue } from '@/lib/core/shownValue'
 import { supabase } from '@/lib/core/supabase'
@@ -102,10 +102,12 @@ export function useReview(
         body: body.trim() || null,
       }
       // What was traded, and in which role, is filled in by the backend.
-      await supabase
-        .from('reviews')
-        .insert(row as TablesInsert<'reviews'>)
-        .throwOnError()
+      await writeOnce(supabase.from('reviews').insert(row as TablesInsert<'reviews'>), async () => {
+        const { body: text, ...review } = row
+        const rows = supabase.from('reviews').select('body').match(review)
+        const { data } = await rows.maybeSingle().throwOnError()
+        return data?.body === text
+      })
     },
     onSuccess: () => {
       setReviewee(null)
