@@ -28,9 +28,15 @@ const LOCKED_TITLES = {
   group_orders: 'guest.groupOrdersLockedTitle',
 } as const
 
-/** The screen on which the market is searched. The tabs share one search. */
+/** The screen on which the market is searched. */
 export function MarketBrowse() {
   const { tab } = useLocalSearchParams<{ tab?: string }>()
+  // Whoever signed in comes back to the same screen, for another tab.
+  return <Market key={tab} tab={tab} />
+}
+
+/** The tabs share one search. */
+function Market({ tab }: { tab: string | undefined }) {
   const { t } = useTranslation('market')
   const { isGuestReader } = useGuestMode()
   const signInFirst = usePublicAuthAction()

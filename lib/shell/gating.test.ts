@@ -104,3 +104,15 @@ test.each([
   app.go('member', '/(auth)/sign-in')
   expect(app[way]).toHaveBeenCalledWith(path)
 })
+
+test.each([
+  [POST, POST],
+  ['/market/browse', '/market/browse?tab=auctions'],
+])('%s, left to sign in, comes forward again instead of a second copy', (left, path) => {
+  const app = openApp()
+  app.go('visitor', left)
+  setReturnTo(path)
+  app.go('visitor', '/(auth)/sign-in')
+  app.go('member', '/(auth)/sign-in')
+  expect(app.dismissTo).toHaveBeenCalledWith(path)
+})
