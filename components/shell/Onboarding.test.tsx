@@ -9,7 +9,8 @@ import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'
 import { operationOf } from '@/lib/shell/fixture/operation'
 
 jest.mock('expo-router', () => ({ useRouter: () => ({ replace: () => {} }) }))
-jest.mock('@/lib/core/signOut', () => ({}))
+const mockSignOut = jest.fn(async () => {})
+jest.mock('@/lib/core/signOut', () => ({ signOutAndUnregisterPushToken: () => mockSignOut() }))
 let mockWork: ReturnType<typeof operationOf>
 jest.mock('@/lib/core/authOperation', () => ({ useAuthOperation: () => () => mockWork.operation }))
 const mockNames = jest.fn()
@@ -80,6 +81,15 @@ test('a name that somebody else was faster to take has to be changed', async () 
   expect(finishButton()).toBeDisabled()
   await typeName('mei_2')
   expect(finishButton()).toBeEnabled()
+})
+
+test('whose account another phone has deleted is told so, and signed out', async () => {
+  const message = 'insert on table "profiles" violates foreign key constraint "profiles_id_fkey"'
+  mockWork.answers[COMPLETE] = { error: { code: '23503', message } }
+  await fillIn()
+  await finish()
+  expect(alert).toHaveBeenCalledWith(i18n.t('settings:danger.deletedTitle'))
+  expect(mockSignOut).toHaveBeenCalledTimes(1)
 })
 
 test.each([

@@ -47,6 +47,10 @@ const SERVER_ERRORS = [
   ['BIRTH_YEAR_IMMUTABLE', 'birthYearChanged'],
 ] as const
 
+/** Another phone deleted the account, and this one still holds its sign-in. */
+export const isAccountGone = (error: { code?: string; message: string }): boolean =>
+  error.code === '23503' && error.message.includes('profiles_id_fkey')
+
 export function onboardingServerError(error: { code?: string; message: string }) {
   if (error.code !== '22023') return null
   const message = rawErrorMessage(error)

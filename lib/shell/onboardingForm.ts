@@ -13,6 +13,7 @@ import {
   birthYearState,
   completeOnboarding,
   DISPLAY_NAME_MAX,
+  isAccountGone,
   MIN_AGE,
   onboardingServerError,
   taipeiYear,
@@ -54,6 +55,10 @@ export function useOnboardingForm() {
         i18n.t('auth:onboarding.usernameTakenBody'),
       )
       return
+    }
+    if (isAccountGone(error)) {
+      Alert.alert(i18n.t('settings:danger.deletedTitle'))
+      return void signOut()
     }
     const key = onboardingServerError(error)
     alertNotSaved(
