@@ -11,6 +11,8 @@ import { onPushRegistrationLost } from '@/lib/core/push'
 import { useSessionStore } from '@/lib/core/session'
 import { freeze, newMember, type Member } from '@/supabase/tests/members'
 
+type PictureBucket = 'collection-images' | 'listing-images'
+
 let mockClient: Client
 jest.mock('@/lib/core/supabase', () => ({
   get supabase() {
@@ -31,13 +33,13 @@ afterEach(() => {
 })
 
 /** A member with stored pictures who asks for the end of the account on this phone. */
-async function leavingMember(pictures = 1) {
+async function leavingMember(pictures = 1, place: PictureBucket = 'collection-images') {
   const member: Member = await newMember(backend)
   mockClient = member.client
   const { data } = await mockClient.auth.getSession()
   const session = data.session as Session
   useSessionStore.setState({ session, loading: false })
-  const bucket = mockClient.storage.from('collection-images')
+  const bucket = mockClient.storage.from(place)
   const picture = new Blob(['a picture'], { type: 'image/jpeg' })
   for (let i = 0; i < pictures; i++) {
     const options = { contentType: 'image/jpeg' }
@@ -56,10 +58,10 @@ async function leavingMember(pictures = 1) {
   return { member, leave: () => deleteAccount(operation, session, () => {}) }
 }
 
-async function whatIsLeft({ id }: Member) {
+async function whatIsLeft({ id }: Member, place: PictureBucket = 'collection-images') {
   const operator = backend.operator()
   const { data: profiles } = await operator.from('profiles').select('id').eq('id', id)
-  const { data: files } = await operator.storage.from('collection-images').list(id)
+  const { data: files } = await operator.storage.from(place).list(id)
   return { account: profiles?.length === 1, pictures: files?.length }
 }
 
@@ -71,6 +73,30 @@ test('everything goes but what another member keeps on the phone', async () => {
   expect(await whatIsLeft(member)).toEqual({ account: false, pictures: 0 })
   expect(await AsyncStorage.getAllKeys()).toEqual([keys[1]])
   expect((await mockClient.auth.getSession()).data.session).toBeNull()
+})
+
+test('no picture stays behind when the line fails for a moment', async () => {
+  const { member, leave } = await leavingMember(1, 'listing-images')
+  globalThis.fetch = async (input, init) => {
+    if (!String(input).includes('/object/list/listing-images')) return connected(input, init)
+    globalThis.fetch = connected
+    throw new TypeError('Network request failed')
+  }
+  expect(await leave()).toBe('signedOut')
+  expect(await whatIsLeft(member, 'listing-images')).toEqual({ account: false, pictures: 0 })
+})
+
+test('an account that could not be deleted keeps its drafts', async () => {
+  const { member, leave } = await leavingMember()
+  const draft = draftKey('post', member.id)
+  await AsyncStorage.setItem(draft, '{}')
+  globalThis.fetch = async (input, init) => {
+    if (String(input).endsWith('/rpc/delete_account')) throw new TypeError('Network request failed')
+    return connected(input, init)
+  }
+  await expect(leave()).rejects.toBeTruthy()
+  expect((await whatIsLeft(member)).account).toBe(true)
+  expect(await AsyncStorage.getItem(draft)).toBe('{}')
 })
 
 test('nothing goes while the member may not trade', async () => {
