@@ -7,10 +7,13 @@ import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { loseReply, Phone, signIn } from '@/dev/testing/phone'
+import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { reachPlace } from '@/lib/chat/groups'
 import { useLiveMessages } from '@/lib/chat/liveMessages'
-import { messagesQuery } from '@/lib/chat/messageList'
+import { confirmRecall } from '@/lib/chat/messageActions'
+import { messageCame, messagesQuery, refreshMessages } from '@/lib/chat/messageList'
+import { fetchMessage } from '@/lib/chat/messages'
+import { useReadMarker } from '@/lib/chat/readMarker'
 import { useRoom } from '@/lib/chat/room'
 import { changeText, openText, roomText, typed } from '@/lib/chat/roomText'
 import { sendText, useArrivedText, useSendPhoto } from '@/lib/chat/sending'
@@ -46,6 +49,15 @@ afterAll(async () => {
 beforeEach(() => alerts.mockClear())
 
 const render = <Result,>(hook: () => Result) => renderHook(hook, { wrapper: Phone })
+
+const photosIn = async (conversation: string) =>
+  (await messagesIn(mika, conversation))!.filter(({ image_path }) => image_path)
+
+/** Where the photos lie that mika sent. */
+const storedPhotos = async () => {
+  const { data } = await operator(backend).storage.from('chat-images').list(mika.id)
+  return data!.map(({ name }) => `${mika.id}/${name}`)
+}
 
 /** Everybody's words in the room, the oldest first. */
 const stored = async () => (await messagesIn(mika, room))!.map(({ body }) => body)
@@ -129,14 +141,62 @@ test('a photo that is tried again is one message with its one file', async () =>
   await act(async () => result.current.send({ uri: 'file:///photo', width: 4, height: 3 }))
   // The alert offers to try again, which the test does.
   await waitFor(() => expect(result.current.isSending).toBe(false))
-  const photos = (await messagesIn(mika, room))!.filter(({ image_path }) => image_path)
+  const photos = await photosIn(room)
   expect(photos).toHaveLength(1)
-  const files = () => operator(backend).storage.from('chat-images').list(mika.id)
-  await waitFor(async () =>
-    expect((await files()).data?.map(({ name }) => `${mika.id}/${name}`)).toEqual([
-      photos[0]!.image_path,
-    ]),
+  await waitFor(async () => expect(await storedPhotos()).toEqual([photos[0]!.image_path]))
+  unmount()
+})
+
+test('a photo that stands in the room is not called unsent, and goes when it is taken back', async () => {
+  const { result, unmount } = render(() => {
+    useQuery(messagesQuery(room))
+    return useSendPhoto(room)
+  })
+  await act(() => refreshMessages(room))
+  const [before] = (await photosIn(room)).slice(-1)
+  // The others' way brings it first, and then the answer to its sender is lost.
+  const { fetch: connected } = globalThis
+  globalThis.fetch = async (input, init) => {
+    const reply = await connected(input, init)
+    if (init?.method !== 'POST' || !String(input).includes('/rest/v1/chat_messages')) return reply
+    messageCame(await fetchMessage((await photosIn(room)).at(-1)!.id))
+    throw new TypeError('Network request failed')
+  }
+  await act(async () => result.current.send({ uri: 'file:///photo', width: 4, height: 3 }))
+  await waitFor(() => expect(result.current.isSending).toBe(false))
+  globalThis.fetch = connected
+  const photo = (await photosIn(room)).at(-1)!
+  expect(photo.id).not.toBe(before?.id)
+  expect(alerts).not.toHaveBeenCalled()
+
+  loseReply('/rpc/recall_chat_message')
+  confirmRecall(await fetchMessage(photo.id))
+  await waitFor(async () => expect(await storedPhotos()).not.toContain(photo.image_path))
+  // Only the question.
+  expect(alerts).toHaveBeenCalledTimes(1)
+  unmount()
+})
+
+test('what was read is marked, though the reader was away when marking it failed', async () => {
+  const newest = await sent(haru, room, { body: 'Read me' })
+  cutLine(['/rest/v1/conversation_members', 'request'])
+  const { rerender, unmount } = renderHook(
+    ({ isReading }: { isReading: boolean }) => useReadMarker(room, mika.id, newest, isReading),
+    { wrapper: Phone, initialProps: { isReading: true } },
   )
+  rerender({ isReading: false })
+  rerender({ isReading: true })
+  await act(() => new Promise((failed) => setTimeout(failed, 100)))
+  reconnect()
+  const marker = async () =>
+    (
+      await mika.client
+        .from('conversation_members')
+        .select('last_read_id')
+        .match({ conversation_id: room, user_id: mika.id })
+        .single()
+    ).data?.last_read_id
+  await waitFor(async () => expect(await marker()).toBe(newest), { timeout: 10_000 })
   unmount()
 })
 
@@ -194,5 +254,16 @@ test('a group that was left opens again for who comes back, and names whoever jo
   expect(result.current.senderOf(nosy.id).profile).toBeUndefined()
   act(() => result.current.setWriterId(nosy.id))
   await waitFor(() => expect(result.current.senderOf(nosy.id).profile).toBeTruthy())
+
+  // Whoever is put out hears it from the messages, which are no longer theirs to read.
+  await sent(haru, group)
+  const messages = render(() => useQuery(messagesQuery(group)).data?.rows.length)
+  await waitFor(() => expect(messages.result.current).toBe(1))
+  await haru.client
+    .rpc('remove_group_member', { p_conversation_id: group, p_user_id: mika.id })
+    .throwOnError()
+  await act(() => refreshMessages(group))
+  await waitFor(() => expect(result.current.isGone).toBe(true))
+  messages.unmount()
   unmount()
 })

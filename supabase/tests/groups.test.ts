@@ -53,6 +53,22 @@ describe('groups', () => {
     expect(await found(guest)).not.toBe(first)
   })
 
+  test('are as their founder last wanted them, when the first call was repeated with changes', async () => {
+    const [owner, guest, other] = [
+      await newMember(backend),
+      await newMember(backend),
+      await newMember(backend),
+    ]
+    const group = await found(owner, [guest], { p_visibility: 'public', p_join_policy: 'open' })
+    expect(await found(owner, [guest, other])).toBe(group)
+    expect((await membersOf(owner, group))?.map((row) => row.user_id)).toEqual([
+      owner.id,
+      guest.id,
+      other.id,
+    ])
+    expect(await call(stranger, 'join_public_group', group)).toBe(NOT_FOUND)
+  })
+
   test('invited people see the group, and its messages only once they accept', async () => {
     const [owner, guest, enemy] = [
       await newMember(backend),
