@@ -52,12 +52,14 @@ interface SectionHeadProps {
   hint?: string
   /** In place of the hint: a link. */
   right?: ReactNode
+  /** Nothing stands above it. */
+  first?: boolean
 }
 
-export function SectionHead({ title, hint, right }: SectionHeadProps) {
+export function SectionHead({ title, hint, right, first = false }: SectionHeadProps) {
   const { c } = useContestColors()
   return (
-    <View style={SECTION}>
+    <View style={[SECTION, first && { marginTop: 0 }]}>
       <Text accessibilityRole="header" style={{ color: c.ink, fontSize: 18, fontWeight: '600' }}>
         {title}
       </Text>

@@ -29,7 +29,7 @@ export function OwnContests({ items }: { items: readonly ContestParticipationRec
       .join(' · ')
   return (
     <>
-      <SectionHead title={t('home.mineHead')} />
+      <SectionHead first title={t('home.mineHead')} />
       {items.map((item) => (
         <ContestRow
           key={item.contest.id}

@@ -74,6 +74,7 @@ export function ResultTile({ row, width, showsAward }: ResultTileProps) {
           />
           <Text
             numberOfLines={1}
+            adjustsFontSizeToFit
             style={{ flexShrink: 1, color: c.ink, fontSize: 12, fontWeight: '700' }}
           >
             {localizedText(badge.name_i18n, badge.name, i18n.language)}

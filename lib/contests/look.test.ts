@@ -16,7 +16,8 @@ test.each([
   ['十一個字的活動標題喔喔喔', 210, 26, 36],
   ['字'.repeat(29), 150, 20, 28],
   ['Summer Night Festival', 150, 26, 36],
-  ['Extraordinarily', 60, 26, 36],
+  ['Extraordinarily', 60, 20, 28],
+  ['Spring Championship', 168, 22, 30],
   ['Unmeasured', undefined, 26, 36],
 ])('the title "%s" in %s points', (title, width, fontSize, lineHeight) => {
   expect(heroTitleSize(title, width)).toEqual({ fontSize, lineHeight })

@@ -6,6 +6,8 @@ const LINES_MAX = 4
 /** A last line shorter than this part of the width looks left over. */
 const LAST_LINE_MIN = 0.4
 const LINE_HEIGHT = 1.38
+/** Some faces are wider than others, and a word that doesn't fit is broken. */
+const WORD_MARGIN = 1.15
 
 /** Widths in units of the font size, near enough for every face of the phone. */
 function characterWidth(character: string): number {
@@ -45,11 +47,17 @@ const sized = (fontSize: number) => ({
   lineHeight: Math.round(fontSize * LINE_HEIGHT),
 })
 
+/** The largest size at which a title's words stay whole. */
+function wordSize(title: string, width: number): number {
+  const longest = Math.max(...simulateLines(title, 1, 0))
+  return Math.max(MIN, Math.min(MAX, Math.floor(width / (longest * WORD_MARGIN))))
+}
+
 /** The largest size at which a title fits and ends well, known before anything is drawn. */
 export function heroTitleSize(title: string, width: number | undefined) {
   if (!width || width <= 0 || !title) return sized(MAX)
   let fitting: number | undefined
-  for (let size = MAX; size >= MIN; size--) {
+  for (let size = wordSize(title, width); size >= MIN; size--) {
     const lines = simulateLines(title, size, width)
     if (lines.length > LINES_MAX) continue
     fitting ??= size
