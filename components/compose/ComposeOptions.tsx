@@ -39,6 +39,8 @@ export function ShelfChoice({ uid, composeForm: { shelves }, disabled }: Compose
       <NewShelfDialog
         visible={isNaming}
         ownerId={uid}
+        placeholder={t('shelfModal.placeholder')}
+        confirm={t('shelfModal.create')}
         onCreated={({ id }) => shelves.toggleShelf(id)}
         onClose={() => setIsNaming(false)}
       />

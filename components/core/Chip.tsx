@@ -17,6 +17,8 @@ interface ChipProps {
   look?: keyof typeof LOOKS
   size?: 'sm' | 'md'
   icon?: IconName
+  /** The label's colour while it isn't chosen. */
+  color?: string
   /** One choice among several, rather than one to switch on and off. */
   radio?: boolean
   accessibilityLabel?: string
@@ -30,6 +32,7 @@ export function Chip({
   look = 'solid',
   size = 'sm',
   icon,
+  color,
   radio = false,
   accessibilityLabel,
 }: ChipProps) {
@@ -48,7 +51,10 @@ export function Chip({
       } ${selected ? on : 'border-line bg-surface'} ${disabled ? 'opacity-40' : ''}`}
     >
       {icon && <Icon name={icon} size={16} className={text} />}
-      <Text className={`shrink font-semibold ${size === 'sm' ? 'text-sm' : 'text-base'} ${text}`}>
+      <Text
+        style={!selected && color ? { color } : undefined}
+        className={`shrink font-semibold ${size === 'sm' ? 'text-sm' : 'text-base'} ${text}`}
+      >
         {label}
       </Text>
     </Pressable>

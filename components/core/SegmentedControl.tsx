@@ -1,9 +1,12 @@
 import { Pressable, Text, View } from 'react-native'
 
+import { Icon, type IconName } from '@/components/core/Icon'
+
 interface SegmentedControlProps<Value extends string> {
   options: readonly {
     value: Value
     label: string
+    icon?: IconName
     /** How much is new there. */
     badge?: string
   }[]
@@ -34,6 +37,13 @@ export function SegmentedControl<Value extends string>({
             onPress={() => onChange(option.value)}
             className={`min-h-11 flex-1 flex-row items-center justify-center gap-2 rounded-xl px-2 py-1.5 active:opacity-70 ${selected ? 'bg-accent' : ''}`}
           >
+            {option.icon && (
+              <Icon
+                name={option.icon}
+                size={16}
+                className={selected ? 'text-white' : 'text-muted'}
+              />
+            )}
             <Text
               className={`shrink text-center text-sm font-semibold ${selected ? 'text-white' : 'text-muted'}`}
             >

@@ -7,24 +7,25 @@ import { SHELF_NAME_MAX, useCreateShelf, type PostShelfRecord } from '@/lib/post
 interface NewShelfDialogProps {
   visible: boolean
   ownerId: string | undefined
+  placeholder: string
+  /** The button's label. */
+  confirm: string
   onCreated?: (shelf: PostShelfRecord) => void
   onClose: () => void
 }
 
 /** Names a new shelf and adds it to the member's own. */
-export function NewShelfDialog({ visible, ownerId, onCreated, onClose }: NewShelfDialogProps) {
+export function NewShelfDialog({ ownerId, onCreated, onClose, ...dialog }: NewShelfDialogProps) {
   const { t } = useTranslation('compose')
   const { createShelf, isCreating } = useCreateShelf(ownerId)
   /** As it was left: the dialog opens with it again. */
   const [name, setName] = useState('')
   return (
     <TextDialog
-      visible={visible}
+      {...dialog}
       title={t('shelfModal.title')}
-      placeholder={t('shelfModal.placeholder')}
       initial={name}
       maxLength={SHELF_NAME_MAX}
-      confirm={t('shelfModal.create')}
       busy={isCreating}
       onSubmit={(text) =>
         createShelf(text, (shelf) => {

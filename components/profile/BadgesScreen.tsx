@@ -17,7 +17,7 @@ import {
   useShowcaseToggle,
   type BadgeDefinitionRecord,
 } from '@/lib/profile/badgeWall'
-import { useNameOf } from '@/lib/profile/titles'
+import { useNameOf, useTitleColor, type Title } from '@/lib/profile/titles'
 
 /** All badges and titles that there are, and which of them a member has. */
 export function BadgesScreen() {
@@ -25,7 +25,6 @@ export function BadgesScreen() {
   const { memberUid } = useGuestMode()
   const { id = memberUid } = useLocalSearchParams<{ id?: string }>()
   const isMe = id === memberUid
-  const nameOf = useNameOf()
   const query = useBadgeWall(id)
   const { mutate: togglePin, isPending } = useShowcaseToggle(memberUid)
   const [shared, setShared] = useState<BadgeSummary | null>(null)
@@ -80,7 +79,7 @@ export function BadgesScreen() {
                 key={title.code}
                 className={`rounded-full border border-line px-3 py-1 ${title.isUnlocked ? 'bg-surface' : 'opacity-40'}`}
               >
-                <Text className="text-sm font-semibold text-ink">{nameOf(title)}</Text>
+                <TitleName title={title} />
               </View>
             ))}
           </View>
@@ -88,6 +87,16 @@ export function BadgesScreen() {
       </Page>
       <BadgeShareSheet badge={shared} onClose={() => setShared(null)} />
     </>
+  )
+}
+
+function TitleName({ title }: { title: Title }) {
+  const nameOf = useNameOf()
+  const color = useTitleColor()(title)
+  return (
+    <Text style={color ? { color } : undefined} className="text-sm font-semibold text-ink">
+      {nameOf(title)}
+    </Text>
   )
 }
 

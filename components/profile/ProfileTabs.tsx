@@ -21,8 +21,8 @@ export function ProfileTabs({ tab, onChange }: ProfileTabsProps) {
   return (
     <SegmentedControl
       options={[
-        { value: 'posts', label: t('view.tab.posts') },
-        { value: 'shelves', label: t('view.tab.shelves') },
+        { value: 'posts', label: t('view.tab.posts'), icon: 'grid' },
+        { value: 'shelves', label: t('view.tab.shelves'), icon: 'albums' },
       ]}
       value={tab}
       onChange={onChange}
@@ -93,7 +93,13 @@ export function NewShelfButton({ ownerId, count }: NewShelfButtonProps) {
         disabled={isFull}
         onPress={() => setNaming(true)}
       />
-      <NewShelfDialog visible={isNaming} ownerId={ownerId} onClose={() => setNaming(false)} />
+      <NewShelfDialog
+        visible={isNaming}
+        ownerId={ownerId}
+        placeholder={t('view.shelf.namePlaceholder')}
+        confirm={t('edit.save')}
+        onClose={() => setNaming(false)}
+      />
     </View>
   )
 }

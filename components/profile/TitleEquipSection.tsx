@@ -6,12 +6,13 @@ import { Field } from '@/components/core/Field'
 import { ListFailed } from '@/components/core/lists/ListFailed'
 import { Spinner } from '@/components/core/Spinner'
 import { listView } from '@/lib/core/lists/pagedList'
-import { useNameOf, useTitleChoice } from '@/lib/profile/titles'
+import { useNameOf, useTitleChoice, useTitleColor } from '@/lib/profile/titles'
 
 /** The titles that a member wears beside the name; each tap is stored at once. */
 export function TitleEquipSection({ uid }: { uid: string }) {
   const { t } = useTranslation(['badges', 'common'])
   const nameOf = useNameOf()
+  const colorOf = useTitleColor()
   const { query, toggle, clear, isSaving } = useTitleChoice(uid)
   const { data: choice } = query
   return (
@@ -30,6 +31,7 @@ export function TitleEquipSection({ uid }: { uid: string }) {
               <Chip
                 key={title.code}
                 label={nameOf(title)}
+                color={colorOf(title)}
                 icon={isWorn ? 'checkmark' : undefined}
                 selected={isWorn}
                 disabled={isSaving}
