@@ -25,28 +25,35 @@ export function NotificationSettings() {
     >
       <Text className="text-sm text-muted">{t('notificationSettings.intro')}</Text>
       {!choices && <RetryLine onPress={() => void refetch()} />}
-      {NOTIFICATION_CATEGORIES.map((category) => (
-        <Card key={category} className="px-4 pb-1 pt-4">
-          <View className="gap-0.5">
-            <Text className="text-base font-bold text-ink">
-              {t(`notificationSettings.category.${category}.label`)}
-            </Text>
-            <Text className="text-sm text-muted">
-              {t(`notificationSettings.category.${category}.desc`)}
-            </Text>
-          </View>
-          {channelsOf(category).map((channel) => (
-            <SwitchRow
-              key={channel}
-              label={t(`notificationSettings.channel.${channel === 'push' ? 'push' : 'inApp'}`)}
-              value={isChannelOn(choices ?? {}, category, channel)}
-              // Each save holds both channels: without the stored ones it would overwrite the other.
-              disabled={!choices}
-              onChange={(value) => isSaving || change({ category, channel, value })}
-            />
-          ))}
-        </Card>
-      ))}
+      {NOTIFICATION_CATEGORIES.map((category) => {
+        const name = t(`notificationSettings.category.${category}.label`)
+        return (
+          <Card key={category} className="px-4 pb-1 pt-4">
+            <View className="gap-0.5">
+              <Text className="text-base font-bold text-ink">{name}</Text>
+              <Text className="text-sm text-muted">
+                {t(`notificationSettings.category.${category}.desc`)}
+              </Text>
+            </View>
+            {channelsOf(category).map((channel) => {
+              const label = t(
+                `notificationSettings.channel.${channel === 'push' ? 'push' : 'inApp'}`,
+              )
+              return (
+                <SwitchRow
+                  key={channel}
+                  label={label}
+                  accessibilityLabel={`${name}, ${label}`}
+                  value={isChannelOn(choices ?? {}, category, channel)}
+                  // Each save holds both channels: without the stored ones it would overwrite the other.
+                  disabled={!choices}
+                  onChange={(value) => isSaving || change({ category, channel, value })}
+                />
+              )
+            })}
+          </Card>
+        )
+      })}
     </Page>
   )
 }

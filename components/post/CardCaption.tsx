@@ -25,7 +25,7 @@ export function CardCaption({ caption, isEdited, onOpen, onMention }: CardCaptio
   // One line more is enough to measure by, and moves the cards below the least.
   const lines = isClamped ? CLAMPED_LINES : isExpanded ? undefined : CLAMPED_LINES + 1
   return (
-    <View className="gap-1">
+    <View>
       <Pressable onPress={onOpen}>
         <Text
           numberOfLines={lines}
@@ -45,9 +45,9 @@ export function CardCaption({ caption, isEdited, onOpen, onMention }: CardCaptio
       {isClamped && (
         <Pressable
           accessibilityRole="button"
-          hitSlop={6}
+          hitSlop={8}
           onPress={() => setIsExpanded(true)}
-          className="self-start active:opacity-60"
+          className="self-start py-1 active:opacity-60"
         >
           <Text className="text-sm font-bold text-muted">{t('card.more')}</Text>
         </Pressable>

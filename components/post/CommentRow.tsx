@@ -137,10 +137,11 @@ function Photo({ comment: { image_path, image_w, image_h }, onPress }: PartProps
 function Heart({ comment: { liked_by_me, like_count }, onPress }: PartProps) {
   const { t } = useTranslation('notifications')
   const liked = !!liked_by_me
+  const label = t('type.like')
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={t('type.like')}
+      accessibilityLabel={like_count > 0 ? `${label}, ${like_count}` : label}
       accessibilityState={{ selected: liked }}
       hitSlop={10}
       onPress={onPress}

@@ -24,7 +24,7 @@ export const TextButton = ({
     disabled={disabled}
     hitSlop={8}
     onPress={onPress}
-    className={`active:opacity-60 ${disabled ? 'opacity-40' : ''} ${className}`}
+    className={`py-1.5 active:opacity-60 ${disabled ? 'opacity-40' : ''} ${className}`}
   >
     <Text
       className={accented ? 'text-sm font-bold text-accent' : 'text-xs font-semibold text-muted'}
