@@ -25,11 +25,14 @@ const tab = (name: string) => (page: Page) => page.getByRole('tab', { name, exac
 const text = (words: string | RegExp) => (page: Page) =>
   page.getByText(words).filter({ visible: true }).first()
 
+const picture = (page: Page) =>
+  page.locator('[role=button] img[src*="/post-images/"]').filter({ visible: true }).first()
+
 /** One line for each: a new screen takes its place here. */
 const SCREENS: Record<string, Screen> = {
   'Home, latest': { tap: tab('Latest'), content: button(LIKE) },
   'Home, following': { tap: tab('Following'), content: button(LIKE) },
-  Search: { tap: tab('Search'), content: button('Post') },
+  Search: { tap: tab('Search'), content: picture },
   'Search, catalog': { from: '/discover', tap: tab('Catalog'), content: text('ISV Halberd') },
   Contests: { from: '/discover', tap: tab('Contests'), content: text('More active contests') },
   Marketplace: { from: '/market', tap: button(/Browse Marketplace/), content: text(/NT\$/) },

@@ -12,7 +12,10 @@ afterAll(closeBrowser)
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const choice = (page: Page, name: string) => page.getByRole('radio', { name, exact: true })
-const posts = (page: Page) => page.getByRole('button', { name: 'Post', exact: true })
+const posts = (page: Page) =>
+  button(page, /./)
+    .filter({ has: page.locator('img[src*="/post-images/"]') })
+    .filter({ visible: true })
 
 test('a member browses posts by order, category and scale', async () => {
   const { page } = await openAppAs(pei, '/discover')

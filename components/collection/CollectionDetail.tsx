@@ -220,7 +220,7 @@ function RelatedPosts({ item, onOpen }: RelatedPostsProps) {
               onPress={() => onOpen(post.id)}
               className="active:opacity-70"
             >
-              <PostThumb post={postCover(post.id, post.is_nsfw, post.post_images)} width={side} />
+              <PostThumb post={postCover(post)} width={side} />
               {!post.post_images.length && (
                 <Text numberOfLines={4} className="absolute inset-2 text-xs text-ink">
                   {text}

@@ -97,7 +97,7 @@ function ShowcaseThumbs({ posts }: { posts: readonly CoverCandidate[] }) {
         <Pressable
           key={postId}
           accessibilityRole="button"
-          accessibilityLabel={t('v2.openPost')}
+          accessibilityLabel={cover.caption?.trim() || t('v2.openPost')}
           onPress={() => push({ pathname: '/post/[id]', params: { id: postId } })}
           className="active:opacity-70"
         >
@@ -142,7 +142,10 @@ function ShowcaseAllModal({ versions, onClose }: ShowcaseAllModalProps) {
           return (
             <Pressable
               accessibilityRole="button"
-              accessibilityLabel={label ?? t('collection:v2.openPost')}
+              accessibilityLabel={
+                [item.caption?.trim(), label].filter(Boolean).join(', ') ||
+                t('collection:v2.openPost')
+              }
               onPress={() => open(item.id)}
               className="gap-1 active:opacity-70"
             >

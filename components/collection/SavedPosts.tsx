@@ -54,7 +54,7 @@ export function SavedPosts({ uid, header }: { uid: string; header: ReactElement 
       renderItem={({ item }) => (
         <Pressable
           accessibilityRole="button"
-          accessibilityLabel={t('post:title')}
+          accessibilityLabel={item.caption?.trim() || t('post:title')}
           onPress={() => push({ pathname: '/post/[id]', params: { id: item.id } })}
           style={{ padding: GAP / 2 }}
           className="active:opacity-70"

@@ -37,7 +37,7 @@ function GridCell({ tile, side }: { tile: PostTile; side: number }) {
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={t('title')}
+      accessibilityLabel={tile.caption?.trim() || t('title')}
       onPress={() => router.push({ pathname: '/post/[id]', params: { id: tile.id } })}
       style={{ width: side, height: side, padding: 1 }}
       className="active:opacity-70"

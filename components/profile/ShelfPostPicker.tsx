@@ -51,13 +51,13 @@ function PickerGrid({ shelf, onToggle }: Pick<ShelfPostPickerProps, 'shelf' | 'o
       failed={{ title: t('common:error.networkRetry') }}
       renderItem={({ item }) => {
         const isOn = chosen.has(item.id)
-        const { id, thumb, isNsfw } = item
+        const { id, caption, thumb, isNsfw } = item
         return (
           <Pressable
             accessibilityRole="checkbox"
-            accessibilityLabel={item.caption?.trim() || t('reorder.noCaption')}
+            accessibilityLabel={caption?.trim() || t('reorder.noCaption')}
             accessibilityState={{ checked: isOn }}
-            onPress={() => onToggle({ id, thumb, isNsfw }, !isOn)}
+            onPress={() => onToggle({ id, caption, thumb, isNsfw }, !isOn)}
             style={{ padding: GAP }}
             className="items-center active:opacity-80"
           >

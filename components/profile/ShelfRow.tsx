@@ -89,7 +89,7 @@ export function ShelfRow({ shelf, isMe, onOpenPost }: ShelfRowProps) {
             <Pressable
               key={post.id}
               accessibilityRole="button"
-              accessibilityLabel={name}
+              accessibilityLabel={post.caption?.trim() || name}
               onPress={() => onOpenPost(post.id)}
               onLongPress={isMe ? () => askToRemove(post) : undefined}
               className="active:opacity-80"

@@ -18,7 +18,7 @@ async function fetchShowcase(
   const { data } = await supabase
     .from('post_catalog_tags')
     .select(
-      `posts!inner(id, created_at, engagement, post_type, is_nsfw, profile_only,
+      `posts!inner(id, caption, created_at, engagement, post_type, is_nsfw, profile_only,
       profiles!posts_author_id_fkey(username),
       post_images(storage_path, crop, width, height))`,
     )
@@ -38,7 +38,7 @@ async function fetchShowcase(
     postType: post.post_type,
     profileOnly: post.profile_only,
     username: (post.profiles as typeof post.profiles | null)?.username ?? null,
-    cover: postCover(post.id, post.is_nsfw, post.post_images),
+    cover: postCover(post),
   }))
 }
 
@@ -60,7 +60,7 @@ export const useWholeShowcase = (versionIds: readonly string[]) =>
       const rows = supabase
         .from('posts')
         .select(
-          `id, created_at, is_nsfw, post_images(storage_path, crop, width, height),
+          `id, caption, created_at, is_nsfw, post_images(storage_path, crop, width, height),
           post_catalog_tags!inner(catalog_item_id)`,
         )
         .in('post_catalog_tags.catalog_item_id', versionIds)
@@ -72,7 +72,7 @@ export const useWholeShowcase = (versionIds: readonly string[]) =>
         .throwOnError()
       return {
         posts: data.map((post) => ({
-          ...postCover(post.id, post.is_nsfw, post.post_images),
+          ...postCover(post),
           versionId: post.post_catalog_tags[0]?.catalog_item_id,
         })),
         next: ALL_PAGES.next(data),

@@ -3166,6 +3166,7 @@ export type Database = {
           p_search?: string | null
         }
         Returns: {
+          caption: string
           crop: Json
           id: string
           img_h: number
@@ -3185,6 +3186,7 @@ export type Database = {
           p_search?: string | null
         }
         Returns: {
+          caption: string
           created_at: string
           crop: Json
           id: string
@@ -3205,6 +3207,7 @@ export type Database = {
           p_seed: string | null
         }
         Returns: {
+          caption: string
           crop: Json
           id: string
           img_h: number

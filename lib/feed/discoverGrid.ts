@@ -16,6 +16,8 @@ import type { PostRecord } from '@/lib/post/postRecords'
 /** A post in the grid. */
 export interface PostTile {
   id: string
+  /** For screen readers. */
+  caption: string | null
   /** The first picture's path in the bucket `post-images`. */
   thumb: string | null
   crop: CropFractions | null
@@ -36,6 +38,7 @@ interface TileImage {
 
 interface GridPost {
   id: string
+  caption: string | null
   is_nsfw: boolean | null
   post_images: readonly TileImage[] | null
 }
@@ -44,6 +47,7 @@ function postTile(post: GridPost): PostTile {
   const cover = firstImage(post.post_images)
   return {
     id: post.id,
+    caption: post.caption,
     thumb: cover?.storage_path ?? null,
     crop: (cover?.crop as CropFractions | null | undefined) ?? null,
     width: cover?.width ?? null,
@@ -71,7 +75,9 @@ export interface GridPage {
 const gridRows = () =>
   supabase
     .from('posts')
-    .select('id, is_nsfw, created_at, post_images(storage_path, width, height, crop, sort_order)')
+    .select(
+      'id, caption, is_nsfw, created_at, post_images(storage_path, width, height, crop, sort_order)',
+    )
     .eq('status', 'active')
     .eq('profile_only', false)
 
@@ -83,6 +89,7 @@ function cursorAfter(page: readonly { id: string; created_at: string }[]): Keyse
 
 interface ProcedureTile {
   id: string
+  caption: string | null
   thumb: string | null
   crop: unknown
   multi: boolean
@@ -93,6 +100,7 @@ interface ProcedureTile {
 
 const procedureTile = (tile: ProcedureTile): PostTile => ({
   id: tile.id,
+  caption: tile.caption,
   thumb: tile.thumb,
   multi: tile.multi,
   crop: tile.crop as CropFractions | null,

@@ -47,6 +47,8 @@ export type FeedData = InfiniteData<PostRecord[], unknown>
 
 /** What stands for a post in a grid: its first picture. */
 export interface PostCover {
+  /** For screen readers. */
+  caption?: string | null
   /** Its path in the bucket `post-images`. */
   thumb: string | null
   crop?: CropFractions | null

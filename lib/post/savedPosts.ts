@@ -16,7 +16,7 @@ async function fetchSavedPosts(uid: string, cursor: Cursor | null, signal: Abort
     .from('saved_posts')
     .select(
       `post_id, created_at,
-      posts!inner(id, status, is_nsfw, post_images(storage_path, width, height, crop))`,
+      posts!inner(id, caption, status, is_nsfw, post_images(storage_path, width, height, crop))`,
     )
     .eq('user_id', uid)
     .eq('posts.status', 'active')
@@ -26,29 +26,34 @@ async function fetchSavedPosts(uid: string, cursor: Cursor | null, signal: Abort
     .abortSignal(signal)
     .throwOnError()
   return {
-    posts: data.map(({ posts: { id, is_nsfw, post_images } }) =>
-      postCover(id, is_nsfw, post_images),
-    ),
+    posts: data.map(({ posts }) => postCover(posts)),
     next: PAGES.next(data),
   }
 }
 
-interface CoverImage {
-  storage_path: string
-  width: number | null
-  height: number | null
-  crop: unknown
+interface CoveredPost {
+  id: string
+  caption: string | null
+  is_nsfw: boolean
+  post_images: readonly {
+    storage_path: string
+    width: number | null
+    height: number | null
+    crop: unknown
+  }[]
 }
 
 /** What stands for a post in a grid, from its first picture. */
-export function postCover(id: string, isNsfw: boolean, [image]: readonly CoverImage[]): SavedPost {
+export function postCover({ id, caption, is_nsfw, post_images }: CoveredPost): SavedPost {
+  const image = post_images[0]
   return {
     id,
+    caption,
     thumb: image?.storage_path ?? null,
     crop: (image?.crop as CropFractions | null | undefined) ?? null,
     width: image?.width,
     height: image?.height,
-    isNsfw,
+    isNsfw: is_nsfw,
   }
 }
 

@@ -131,7 +131,7 @@ const ENTRIES_MAX = 500
 async function fetchShelfEntries(shelfIds: readonly string[]): Promise<ShelfEntry[]> {
   const { data } = await supabase
     .from('post_shelf_items')
-    .select('shelf_id, posts!inner(id, is_nsfw, post_images(storage_path))')
+    .select('shelf_id, posts!inner(id, caption, is_nsfw, post_images(storage_path))')
     .in('shelf_id', shelfIds)
     .eq('posts.status', 'active')
     .order('sort_order')
@@ -139,9 +139,9 @@ async function fetchShelfEntries(shelfIds: readonly string[]): Promise<ShelfEntr
     .limit(1, { referencedTable: 'posts.post_images' })
     .limit(ENTRIES_MAX)
     .throwOnError()
-  return data.map(({ shelf_id, posts: { id, is_nsfw, post_images } }) => ({
+  return data.map(({ shelf_id, posts: { id, caption, is_nsfw, post_images } }) => ({
     shelfId: shelf_id,
-    post: { id, isNsfw: is_nsfw, thumb: post_images[0]?.storage_path ?? null },
+    post: { id, caption, isNsfw: is_nsfw, thumb: post_images[0]?.storage_path ?? null },
   }))
 }
 

@@ -29,11 +29,11 @@ export interface ProfilePostItem extends PostCover {
 }
 
 type PostRow = Pick<Tables<'posts'>, 'id' | 'caption' | 'is_nsfw' | 'created_at'> & {
-  post_images: Parameters<typeof postCover>[2]
+  post_images: Parameters<typeof postCover>[0]['post_images']
 }
 
 const profilePost = (post: PostRow, sortIndex: number | null): ProfilePostItem => ({
-  ...postCover(post.id, post.is_nsfw, post.post_images),
+  ...postCover(post),
   caption: post.caption,
   createdAt: post.created_at,
   sortIndex,

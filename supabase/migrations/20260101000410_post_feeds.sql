@@ -51,14 +51,15 @@ grant execute on function private.feed_items(uuid[]) to authenticated;
 
 -- Posts in the order of the ids as tiles of a grid, each with its cover.
 create function private.post_tiles(p_ids uuid[]) returns table (
-  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean
+  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean,
+  caption text
 )
 language plpgsql stable security definer set search_path = '' as $$
 begin
   return query
   select p.id, cover.storage_path, cover.crop,
     exists (select from public.post_images i where i.post_id = p.id and i.id <> cover.id),
-    cover.width, cover.height, p.is_nsfw
+    cover.width, cover.height, p.is_nsfw, p.caption
   from unnest(p_ids) with ordinality as wanted (id, place)
   join public.posts p on p.id = wanted.id
   left join lateral (
@@ -164,7 +165,8 @@ create function public.get_discover_random_posts(
   p_seed text, p_limit integer, p_offset integer default 0,
   p_cat text default null, p_search text default null, p_scale text default null
 ) returns table (
-  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean
+  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean,
+  caption text
 )
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -209,7 +211,7 @@ create function public.get_discover_new_posts(
   p_cursor_created timestamptz default null, p_cursor_id uuid default null
 ) returns table (
   id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean,
-  created_at timestamptz
+  caption text, created_at timestamptz
 )
 language plpgsql stable security definer set search_path = ''
 set plan_cache_mode = force_custom_plan as $$
@@ -240,7 +242,8 @@ create function public.get_discover_hot_posts(
   p_cat text default null, p_search text default null, p_limit integer default 60,
   p_scale text default null
 ) returns table (
-  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean
+  id uuid, thumb text, crop jsonb, multi boolean, img_w integer, img_h integer, is_nsfw boolean,
+  caption text
 )
 language plpgsql stable security definer set search_path = ''
 set plan_cache_mode = force_custom_plan as $$

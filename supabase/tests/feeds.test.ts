@@ -117,6 +117,7 @@ describe('feeds', () => {
       img_w: 800,
       img_h: 600,
       is_nsfw: false,
+      caption: '100% hand_painted',
     })
     expect(idsOf(await hot({ p_search: '100% HAND_' }))).toEqual([post])
   })
