@@ -1,14 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
-import { postVideoUrl } from '@/lib/core/media/postVideos'
+import { postVideoUrl, type LinkedVideo } from '@/lib/core/media/postVideos'
 import { supabase } from '@/lib/core/supabase'
 import { postEditKey } from '@/lib/post/postDetail'
 import { usePostLabels } from '@/lib/post/postLabels'
 import { storedPhoto, usePostMedia } from '@/lib/post/postMedia'
 import type { PostImageRecord } from '@/lib/post/postRecords'
 
-async function fetchEditedPost(id: string) {
+/** A post with everything that its author may change. */
+export async function fetchEditedPost(id: string) {
   const { data } = await supabase
     .from('posts')
     .select(
@@ -44,17 +45,20 @@ export function useEditedPost(id: string) {
   return { ...query, post }
 }
 
+export const linkedVideos = ({ post_videos }: EditedPost): LinkedVideo[] =>
+  post_videos.map((video) => ({
+    provider: video.provider === 'instagram' ? 'instagram' : 'youtube',
+    video_id: video.video_id,
+    url: postVideoUrl(video),
+    is_short: video.is_short,
+  }))
+
 /** The form of a published post, filled once with what the post holds. */
 export function usePostEditForm(post: EditedPost) {
   const media = usePostMedia({
     notices: 'alert',
     imgs: post.post_images.map(storedPhoto),
-    vids: post.post_videos.map((video) => ({
-      provider: video.provider === 'instagram' ? 'instagram' : 'youtube',
-      video_id: video.video_id,
-      url: postVideoUrl(video),
-      is_short: video.is_short,
-    })),
+    vids: linkedVideos(post),
   })
   const labels = usePostLabels({
     caption: post.caption ?? '',

@@ -25,8 +25,14 @@ import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { invalidatePostLists, postKey } from '@/lib/post/postCache'
 import { postEditKey } from '@/lib/post/postDetail'
-import type { EditedPost, PostEditForm } from '@/lib/post/postEdit'
-import { postImageArgs, postVideoArgs, postWriteMessage } from '@/lib/post/postWrite'
+import {
+  contentOfForm,
+  contentOfPost,
+  mergeContent,
+  type PostContent,
+} from '@/lib/post/postContent'
+import { fetchEditedPost, type EditedPost, type PostEditForm } from '@/lib/post/postEdit'
+import { postWriteMessage } from '@/lib/post/postWrite'
 
 /** What an edit would change, as far as contests care. */
 function changesOf(post: EditedPost, form: PostEditForm): ContestEditChanges {
@@ -87,24 +93,31 @@ async function isAccepted(decision: ContestEditDecision): Promise<boolean> {
   )
 }
 
+/** What an open form knows of its post. */
+interface EditMemory {
+  /** What the form opened with, then what it sent. */
+  known: [PostContent, ...PostContent[]]
+  /** New photos that are stored already, by their addresses on the phone. */
+  uploaded: Map<string, UploadedImageRecord>
+}
+
 /**
- * Writes the whole post anew, with the contests whose consequences its author accepted; null when
- * nobody could tell them. Then the pictures that it no longer shows are deleted.
+ * Writes the whole post anew, with what was changed elsewhere meanwhile. `contestAck` names the
+ * contests whose consequences its author accepted; null when nobody could tell them. Then the
+ * pictures that the post no longer shows are deleted.
  */
 async function storeEdit(
-  post: EditedPost,
+  postId: string,
   form: PostEditForm,
   uid: string,
   contestAck: string[] | null,
-  uploaded: Map<string, UploadedImageRecord>,
+  { known, uploaded }: EditMemory,
   tell: (progress: string) => void,
 ): Promise<void> {
-  const { imgs, vids } = form.media
-  const { labels } = form
-  const added = imgs.filter((img) => !img.stored)
+  const added = form.media.imgs.filter((img) => !img.stored)
   const stamp = Date.now()
 
-  await withUploads(
+  const stored = await withUploads(
     'post-images',
     uid,
     async ({ upload, send }) => {
@@ -116,22 +129,16 @@ async function storeEdit(
         uploads.push(file)
       }
       tell(i18n.t('post:edit.saving'))
-      const edit = {
-        p_post_id: post.id,
-        p_caption: labels.caption.trim() || null,
-        p_categories: labels.submittedCats(),
-        p_is_nsfw: form.nsfw,
-        p_profile_only: form.profileOnly,
-        p_images: postImageArgs(imgs, uploads),
-        p_tag_ids: labels.tags.map((tag) => tag.id),
-        p_videos: postVideoArgs(vids),
-        p_scale: labels.scale,
-      }
+      const now = contentOfPost(await fetchEditedPost(postId))
+      const content = mergeContent(contentOfForm(form, uploads), known, now)
+      known.push(content)
+      const edit = { p_post_id: postId, ...content }
       await send(
         contestAck
           ? supabase.rpc('update_post_with_media_v2', { ...edit, p_contest_ack: contestAck })
           : supabase.rpc('update_post_with_media', edit),
       )
+      return content
     },
     { checkpoint: () => void requireMember(uid) },
   ).catch((error: unknown) => {
@@ -140,12 +147,10 @@ async function storeEdit(
     throw error
   })
 
-  const kept = new Set(imgs.map((img) => img.stored?.storage_path))
-  const dropped = post.post_images.map((image) => image.storage_path)
-  await removeStored(
-    'post-images',
-    dropped.filter((path) => !kept.has(path)),
-  )
+  const pathsOf = ({ p_images }: PostContent) => p_images.map(({ path }) => path)
+  const kept = new Set(pathsOf(stored))
+  const dropped = known.flatMap(pathsOf).filter((path) => !kept.has(path))
+  await removeStored('post-images', [...new Set(dropped)])
 }
 
 /** Saves the form of a published post and leaves it. */
@@ -154,7 +159,10 @@ export function useSavePost(post: EditedPost, form: PostEditForm) {
   const navigation = useNavigation()
   const router = useRouter()
   const [progress, setProgress] = useState('')
-  const [uploaded] = useState(() => new Map<string, UploadedImageRecord>())
+  const [memory] = useState<EditMemory>(() => ({
+    known: [contentOfPost(post)],
+    uploaded: new Map(),
+  }))
 
   const checking = useMutation({
     // Without an answer, the backend still holds its rules.
@@ -162,7 +170,7 @@ export function useSavePost(post: EditedPost, form: PostEditForm) {
   })
   const storing = useMutation({
     mutationFn: (contestAck: string[] | null) =>
-      storeEdit(post, form, requireMember(memberUid), contestAck, uploaded, setProgress),
+      storeEdit(post.id, form, requireMember(memberUid), contestAck, memory, setProgress),
     onSuccess: () => {
       void invalidatePostLists()
       void queryClient.invalidateQueries({ queryKey: postKey(post.id) })

@@ -171,6 +171,19 @@ begin
     raise exception '這則貼文已被下架，不能再新增或更換圖片';
   end if;
 
+  -- Another phone may have taken a picture out of the post and deleted it since the form opened.
+  if exists (
+    select from jsonb_array_elements(p_images) as image
+    where not exists (
+      select from public.post_images
+      where post_id = p_post_id and storage_path = image ->> 'path'
+    ) and not exists (
+      select from storage.objects where bucket_id = 'post-images' and name = image ->> 'path'
+    )
+  ) then
+    raise exception 'image path must be under your own folder: picture gone' using errcode = '22023';
+  end if;
+
   -- The old version, compared with the new one in the same form.
   select item into v_old_item from private.feed_items(array[p_post_id]);
   v_images_changed := (

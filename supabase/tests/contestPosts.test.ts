@@ -26,9 +26,13 @@ afterAll(() => backend.close())
 describe('what contests do to posts', () => {
   const edit = (who: Member, post: string, changes: object, p_contest_ack: string[] = []) =>
     outcome(editPost(who, post, { p_contest_ack, ...changes }))
-  const otherImage = (who: Member) => ({
-    p_images: [{ path: `${who.id}/other.jpg`, width: 800, height: 600, crop: null }],
-  })
+  async function otherImage(who: Member) {
+    const path = `${who.id}/other.jpg`
+    await who.client.storage
+      .from('post-images')
+      .upload(path, new Uint8Array([0xff, 0xd8]), { contentType: 'image/jpeg' })
+    return { p_images: [{ path, width: 800, height: 600, crop: null }] }
+  }
 
   test('a locked entry keeps its pictures and words, unless it leaves', async () => {
     const member = await newMember(backend)
@@ -47,7 +51,7 @@ describe('what contests do to posts', () => {
     expect(await constraints(voter)).toMatchObject({ locked: false, withdraw_ack: [] })
 
     expect(await edit(member, post, { p_categories: ['shf'] })).toBe('ok')
-    expect(await edit(member, post, otherImage(member))).toBe(
+    expect(await edit(member, post, await otherImage(member))).toBe(
       'P0001 參賽作品已截稿鎖定，結果公布前不能修改圖片或影片',
     )
     expect(await edit(member, post, { p_caption: 'new' })).toBe(
@@ -92,10 +96,10 @@ describe('what contests do to posts', () => {
     await setPhase(backend, contest, 'post_vote_review')
     await publishResults(backend, contest)
     const post = await postOf(backend, entry)
-    expect(await edit(member, post, otherImage(member))).toBe(
+    expect(await edit(member, post, await otherImage(member))).toBe(
       'P0001 修改這件已公布參賽作品的圖片會停止該場展示，需要先確認',
     )
-    expect(await edit(member, post, otherImage(member), [contest])).toBe('ok')
+    expect(await edit(member, post, await otherImage(member), [contest])).toBe('ok')
     const results = await read(visitor(backend), 'contest_public_results', { p_contest: contest })
     expect(results.result.rows).toEqual([
       expect.objectContaining({

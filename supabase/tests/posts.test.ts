@@ -361,6 +361,8 @@ describe('editing', () => {
     const post = await addPost(backend, author, { caption: 'first #one' })
     await like(reader, post).throwOnError()
     expect(await outcome(edit(reader, post))).toBe('42501 not your post or not found')
+    const gone = [{ path: newPhoto(author), width: 800, height: 600, crop: null }]
+    expect(await outcome(edit(author, post, { p_images: gone }))).toMatch(/: picture gone$/)
     expect(await outcome(edit(author, post))).toBe('ok')
     expect(await stored(post)).toMatchObject({
       caption: 'edited',

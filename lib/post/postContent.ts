@@ -1,0 +1,63 @@
+import { hashKey } from '@tanstack/react-query'
+
+import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
+import { linkedVideos, type EditedPost, type PostEditForm } from '@/lib/post/postEdit'
+import { storedPhoto } from '@/lib/post/postMedia'
+import { postImageArgs, postVideoArgs } from '@/lib/post/postWrite'
+
+/** What a post holds, as a save sends it. */
+export type PostContent = ReturnType<typeof contentOfForm>
+
+export const contentOfForm = (
+  { media, labels, nsfw, profileOnly }: PostEditForm,
+  uploads: readonly UploadedImageRecord[],
+) => ({
+  p_caption: labels.caption.trim() || null,
+  p_categories: labels.submittedCats(),
+  p_is_nsfw: nsfw,
+  p_profile_only: profileOnly,
+  p_images: postImageArgs(media.imgs, uploads),
+  p_tag_ids: labels.tags.map((tag) => tag.id),
+  p_videos: postVideoArgs(media.vids),
+  p_scale: labels.scale,
+})
+
+export const contentOfPost = (post: EditedPost): PostContent => ({
+  p_caption: post.caption,
+  p_categories: post.categories ?? [],
+  p_is_nsfw: post.is_nsfw,
+  p_profile_only: post.profile_only,
+  p_images: postImageArgs(post.post_images.map(storedPhoto), []),
+  p_tag_ids: post.post_catalog_tags.flatMap((tag) => tag.catalog_items?.id ?? []),
+  p_videos: postVideoArgs(linkedVideos(post)),
+  p_scale: post.scale,
+})
+
+const isSame = (one: unknown, other: unknown) => hashKey([one]) === hashKey([other])
+
+/**
+ * Takes over what was changed elsewhere while a form was open, where the form changed nothing itself.
+ * Photos that were added there stay in any case. `known` is what the form opened with, then what it
+ * sent before: that may be stored without an answer.
+ */
+export function mergeContent(
+  own: PostContent,
+  known: readonly [opened: PostContent, ...sent: PostContent[]],
+  now: PostContent,
+): PostContent {
+  const [opened] = known
+  const isChangedOnlyElsewhere = (key: keyof PostContent) =>
+    isSame(own[key], opened[key]) && !known.some((content) => isSame(content[key], now[key]))
+  const taken = (Object.keys(own) as (keyof PostContent)[]).filter(isChangedOnlyElsewhere)
+  const merged = { ...own, ...Object.fromEntries(taken.map((key) => [key, now[key]])) }
+  if (taken.includes('p_images')) return merged
+
+  const holds = ({ p_images }: PostContent, { path }: { path: string }) =>
+    p_images.some((image) => image.path === path)
+  const isGone = (image: { path: string }) => holds(opened, image) && !holds(now, image)
+  const isNews = (image: { path: string }) => !known.some((content) => holds(content, image))
+  return {
+    ...merged,
+    p_images: [...own.p_images.filter((image) => !isGone(image)), ...now.p_images.filter(isNews)],
+  }
+}

@@ -1,0 +1,93 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { act, renderHook, waitFor } from '@testing-library/react-native'
+import { Alert } from 'react-native'
+
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { loseReply, Phone, signIn } from '@/dev/testing/phone'
+import { queryClient } from '@/lib/core/queryClient'
+import { fetchEditedPost, usePostEditForm, type EditedPost } from '@/lib/post/postEdit'
+import { useSavePost } from '@/lib/post/postSave'
+import { addPost, newMember, type Member } from '@/supabase/tests/members'
+
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
+jest.mock('expo-router', () => ({
+  useNavigation: () => ({ isFocused: () => false }),
+  useRouter: () => ({}),
+}))
+
+let backend: TestBackend
+let member: Member
+let postId: string
+const alerts = jest.spyOn(Alert, 'alert')
+
+beforeAll(async () => {
+  backend = await startBackend()
+  member = await newMember(backend)
+  signIn(member)
+}, START_TIMEOUT)
+afterAll(async () => {
+  queryClient.clear()
+  await backend.close()
+})
+beforeEach(async () => {
+  alerts.mockReset()
+  postId = await addPost(backend, member)
+})
+
+const stored = async () => (await fetchEditedPost(postId))!
+
+/** The post's form on one more phone, as it opens now. */
+async function openForm() {
+  const post = await stored()
+  const useForm = (opened: EditedPost) => {
+    const form = usePostEditForm(opened)
+    return { ...form, ...useSavePost(opened, form) }
+  }
+  const { result } = renderHook(() => useForm(post), { wrapper: Phone })
+  return {
+    write: (caption: string) => act(() => result.current.labels.setCaption(caption)),
+    addPhoto: (uri: string) =>
+      act(() => {
+        const { imgs, setImgs } = result.current.media
+        setImgs([...imgs, { uri, width: 4, height: 3, crop: null }])
+      }),
+    removeFirst: () => act(() => result.current.media.removeImg(result.current.media.imgs[0]!.uri)),
+    async save() {
+      await act(() => result.current.save())
+      await waitFor(() => expect(result.current.busy).toBe(false))
+    },
+  }
+}
+
+test('two phones that edit a post at once keep what each of them changed', async () => {
+  const phone = await openForm()
+  const tablet = await openForm()
+  phone.addPhoto('file:///new')
+  phone.removeFirst()
+  await phone.save()
+  const [photo] = (await stored()).post_images
+  tablet.write('From the tablet')
+  await tablet.save()
+
+  expect(await stored()).toMatchObject({ caption: 'From the tablet', post_images: [photo] })
+  expect(alerts).not.toHaveBeenCalled()
+})
+
+test('what a save stored without an answer is one’s own change, not one from elsewhere', async () => {
+  const phone = await openForm()
+  phone.addPhoto('file:///new')
+  phone.write('First')
+  loseReply('/rpc/update_post_with_media')
+  await phone.save()
+  expect((await stored()).caption).toBe('First')
+  phone.write('Second')
+  await phone.save()
+
+  const { caption, post_images } = await stored()
+  expect([caption, post_images.length]).toEqual(['Second', 2])
+  expect(alerts).toHaveBeenCalledTimes(1)
+})
