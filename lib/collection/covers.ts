@@ -69,14 +69,14 @@ export async function uploadCollectionPhoto(
   const cut = await manipulateJpeg(picture.uri, [{ crop: cropInPixels(crop, picture) }], 1)
   const { storage_path, width, height } = await compressAndUpload(
     cut.uri,
-    COLLECTION_BUCKET,
-    uid,
-    `collection_${Date.now()}`,
-    cut,
-    COLLECTION_PHOTO_LONG_EDGE,
-    COLLECTION_PHOTO_QUALITY,
-    assertCurrent,
-    client,
+    { bucket: COLLECTION_BUCKET, folder: uid, prefix: `collection_${Date.now()}` },
+    {
+      size: cut,
+      longEdge: COLLECTION_PHOTO_LONG_EDGE,
+      quality: COLLECTION_PHOTO_QUALITY,
+      checkpoint: assertCurrent,
+      client,
+    },
   )
   return { path: storage_path, width, height }
 }

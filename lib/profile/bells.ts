@@ -3,6 +3,7 @@ import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 import { showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -94,6 +95,7 @@ export function useBellList(isOpen: boolean) {
     getNextPageParam: (page) => page.nextCursor,
     select: ({ pages }) => pages.flatMap(({ members }) => members),
     enabled: isOpen && !!memberUid,
+    ...KEEPS_ITS_PLACE,
   })
   const { mutate: switchOff } = useMutation({
     mutationFn: async (userId: string) => {

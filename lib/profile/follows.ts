@@ -5,6 +5,7 @@ import { showFailure } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { i18n } from '@/lib/core/i18n'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -164,6 +165,7 @@ export const useFollowsList = (userId: string, mode: FollowsMode) =>
     initialPageParam: null as Cursor | null,
     getNextPageParam: (page) => page.nextCursor,
     select: ({ pages }) => pages.flatMap(({ rows }) => rows),
+    ...KEEPS_ITS_PLACE,
   })
 
 // Suggestions -------------------------------------------------------------------------------------

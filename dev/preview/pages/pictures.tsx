@@ -64,8 +64,8 @@ export default function PicturesPage() {
     setUploading(true)
     try {
       for (const { uri, crop, ...size } of photos) {
-        const stamp = String(Date.now())
-        const record = await compressAndUploadWithThumb(uri, 'post-images', userId, stamp, size)
+        const to = { bucket: 'post-images', folder: userId, prefix: String(Date.now()) } as const
+        const record = await compressAndUploadWithThumb(uri, to, { size })
         setUploads((list) => [...list, { ...record, crop }])
       }
       setAll([])

@@ -11,6 +11,9 @@ import {
   computeResize,
 } from '@/lib/core/images/imageUpload'
 
+type Bucket = Parameters<typeof compressAndUpload>[1]['bucket']
+const to = (bucket: Bucket, prefix = '1') => ({ bucket, folder: 'me', prefix })
+
 interface Size {
   width?: number
   height?: number
@@ -100,7 +103,10 @@ test('photos are refused above 60 megapixels', () => {
 
 test('a photo is stored under a name of its own, never over another', async () => {
   const size = files['file:///photo']
-  const record = await compressAndUpload('file:///photo', 'avatars', 'me', 'avatar_1', size, 512)
+  const record = await compressAndUpload('file:///photo', to('avatars', 'avatar_1'), {
+    size,
+    longEdge: 512,
+  })
   expect(record).toEqual({
     storage_path: expect.stringMatching(/^me\/avatar_1_[0-9a-f-]{36}\.jpg$/),
     width: 512,
@@ -116,7 +122,7 @@ test('a photo is stored under a name of its own, never over another', async () =
 test('a photo of unreadable size is resized after its first encoding', async () => {
   jest.useFakeTimers()
   jest.mocked(Image.getSize).mockImplementation((() => {}) as unknown as typeof Image.getSize)
-  const upload = compressAndUpload('file:///photo', 'chat-images', 'me', '1')
+  const upload = compressAndUpload('file:///photo', to('chat-images'))
   await jest.advanceTimersByTimeAsync(10_000)
   jest.useRealTimers()
   await expect(upload).resolves.toMatchObject({ width: 1280, height: 960 })
@@ -128,24 +134,24 @@ test('a photo of unreadable size is resized after its first encoding', async () 
 
 test('failures say what went wrong, and nothing is stored', async () => {
   const size = { width: 10, height: 10 }
-  await expect(compressAndUpload('file:///gone', 'avatars', 'me', '1', size)).rejects.toThrow(
+  await expect(compressAndUpload('file:///gone', to('avatars'), { size })).rejects.toThrow(
     new UserFacingError(i18n.t('errors:image.processFailed', { detail: 'No such image' })),
   )
   const cancel = () => {
     throw new Error('signed out')
   }
   await expect(
-    compressAndUpload('file:///photo', 'avatars', 'me', '1', null, 512, 0.7, cancel),
+    compressAndUpload('file:///photo', to('avatars'), { checkpoint: cancel }),
   ).rejects.toThrow('signed out')
   expect(mockUpload).not.toHaveBeenCalled()
 
   const refusal = { message: 'The resource already exists' }
   mockUpload.mockResolvedValue({ error: refusal })
-  await expect(compressAndUpload('file:///photo', 'avatars', 'me', '1')).rejects.toBe(refusal)
+  await expect(compressAndUpload('file:///photo', to('avatars'))).rejects.toBe(refusal)
 })
 
 test('a post photo gets a thumbnail, made from the smaller picture', async () => {
-  const record = await compressAndUploadWithThumb('file:///photo', 'post-images', 'me', '1')
+  const record = await compressAndUploadWithThumb('file:///photo', to('post-images'))
   const thumbnail = record.storage_path.replace('.jpg', '_thumb.jpg')
   expect(mockUpload.mock.calls.map(([, path]) => path)).toEqual([record.storage_path, thumbnail])
   expect(encodings).toMatchObject([
@@ -158,7 +164,7 @@ test('a post photo gets a thumbnail, made from the smaller picture', async () =>
 test('a missing thumbnail does not fail the upload', async () => {
   mockUpload.mockResolvedValueOnce({ error: null }).mockResolvedValue({ error: new Error('full') })
   await expect(
-    compressAndUploadWithThumb('file:///photo', 'post-images', 'me', '1'),
+    compressAndUploadWithThumb('file:///photo', to('post-images')),
   ).resolves.toMatchObject({ width: 1280 })
   expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('full'))
 })
@@ -169,16 +175,10 @@ test('whoever cancels after the upload knows what to remove', async () => {
     if (stored.mock.calls.length) throw new Error('signed out')
   }
   await expect(
-    compressAndUploadWithThumb(
-      'file:///photo',
-      'post-images',
-      'me',
-      '1',
-      null,
-      cancel,
-      undefined,
-      stored,
-    ),
+    compressAndUploadWithThumb('file:///photo', to('post-images'), {
+      checkpoint: cancel,
+      onUploaded: stored,
+    }),
   ).rejects.toThrow('signed out')
   expect(stored).toHaveBeenCalledWith(expect.objectContaining({ width: 1280 }))
   expect(mockUpload).toHaveBeenCalledTimes(1)

@@ -164,11 +164,16 @@ async function storeJpeg(client: Client, bucket: Bucket, path: string, image: Re
   if (error) throw error
 }
 
+/** Where an image goes: its name begins with the prefix. */
+interface Destination {
+  bucket: Bucket
+  folder: string
+  prefix: string
+}
+
 async function uploadJpeg(
   client: Client,
-  bucket: Bucket,
-  folder: string,
-  prefix: string,
+  { bucket, folder, prefix }: Destination,
   image: RenderedImage,
 ): Promise<UploadedImageRecord> {
   const path = `${folder}/${prefix}_${Crypto.randomUUID()}.jpg`
@@ -176,21 +181,27 @@ async function uploadJpeg(
   return { storage_path: path, width: image.width, height: image.height }
 }
 
+interface UploadOptions {
+  size?: KnownSize
+  checkpoint?: Checkpoint
+  client?: Client
+}
+
 /** Stores a picked image under a new name in its owner's folder. */
 export async function compressAndUpload(
   uri: string,
-  bucket: Bucket,
-  folder: string,
-  prefix: string,
-  size?: KnownSize,
-  longEdge = MAIN_LONG_EDGE,
-  quality = QUALITY,
-  checkpoint?: Checkpoint,
-  client: Client = supabase,
+  to: Destination,
+  {
+    size,
+    longEdge = MAIN_LONG_EDGE,
+    quality = QUALITY,
+    checkpoint,
+    client = supabase,
+  }: UploadOptions & { longEdge?: number; quality?: number } = {},
 ): Promise<UploadedImageRecord> {
   const image = await renderToLongEdge(uri, size, longEdge, quality)
   checkpoint?.()
-  return uploadJpeg(client, bucket, folder, prefix, image)
+  return uploadJpeg(client, to, image)
 }
 
 /**
@@ -199,23 +210,23 @@ export async function compressAndUpload(
  */
 export async function compressAndUploadWithThumb(
   uri: string,
-  bucket: Bucket,
-  folder: string,
-  prefix: string,
-  size?: KnownSize,
-  checkpoint?: Checkpoint,
-  client: Client = supabase,
-  onUploaded?: (record: UploadedImageRecord) => void,
+  to: Destination,
+  {
+    size,
+    checkpoint,
+    client = supabase,
+    onUploaded,
+  }: UploadOptions & { onUploaded?: (record: UploadedImageRecord) => void } = {},
 ): Promise<UploadedImageRecord> {
   const image = await renderToLongEdge(uri, size, MAIN_LONG_EDGE, QUALITY)
   checkpoint?.()
-  const record = await uploadJpeg(client, bucket, folder, prefix, image)
+  const record = await uploadJpeg(client, to, image)
   onUploaded?.(record)
   checkpoint?.()
   try {
     const thumbnail = await renderToLongEdge(image.uri, image, THUMB_LONG_EDGE, QUALITY)
     checkpoint?.()
-    await storeJpeg(client, bucket, thumbStoragePath(record.storage_path), thumbnail)
+    await storeJpeg(client, to.bucket, thumbStoragePath(record.storage_path), thumbnail)
   } catch (error) {
     console.warn(`縮圖上傳失敗（不擋主流程，顯示端退回原圖）：${rawErrorMessage(error)}`)
   }

@@ -100,30 +100,17 @@ export async function withUploads<Result>(
       async upload({ uri, width, height }, tag) {
         if (!bucket) throw new Error('Nothing to upload to')
         checkpoint?.()
+        const to = { bucket, folder: uid, prefix: tag }
         const size = width && height ? { width, height } : undefined
+        const options = { size, checkpoint, client }
         if (hasThumbnails(bucket)) {
-          return compressAndUploadWithThumb(
-            uri,
-            bucket,
-            uid,
-            tag,
-            size,
-            checkpoint,
-            client,
-            (record) => paths.push(record.storage_path),
-          )
+          return compressAndUploadWithThumb(uri, to, {
+            ...options,
+            onUploaded: ({ storage_path }) => paths.push(storage_path),
+          })
         }
-        const record = await compressAndUpload(
-          uri,
-          bucket,
-          uid,
-          tag,
-          size,
-          longEdge,
-          LISTING_QUALITY,
-          checkpoint,
-          client,
-        )
+        const quality = LISTING_QUALITY
+        const record = await compressAndUpload(uri, to, { ...options, longEdge, quality })
         paths.push(record.storage_path)
         return record
       },
