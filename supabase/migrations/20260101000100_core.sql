@@ -119,17 +119,22 @@ language sql immutable set search_path = '' as $$
       and (p_crop ->> 'w')::numeric > 0 and (p_crop ->> 'h')::numeric > 0
       and (p_crop ->> 'x')::numeric + (p_crop ->> 'w')::numeric <= 1
       and (p_crop ->> 'y')::numeric + (p_crop ->> 'h')::numeric <= 1
+      -- Whoever sees the picture loads this too.
+      and char_length(p_crop::text) <= 500
     end,
     false
   )
 $$;
 grant execute on function private.is_crop(jsonb) to authenticated;
 
--- True for `<caller>/<file>`, the only place where members keep pictures.
+-- True for `<caller>/<file>`, the only place where members keep pictures. The limit lies far above
+-- the app's names: whoever sees a picture loads its path.
 create function private.is_own_path(p_path text) returns boolean
 language sql stable set search_path = '' as $$
   select coalesce(
-    split_part(p_path, '/', 1) = auth.uid()::text and p_path ~ '^[^/]+/[^/]+$', false
+    char_length(p_path) <= 200
+      and split_part(p_path, '/', 1) = auth.uid()::text and p_path ~ '^[^/]+/[^/]+$',
+    false
   )
 $$;
 grant execute on function private.is_own_path(text) to authenticated;
