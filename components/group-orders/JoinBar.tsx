@@ -4,7 +4,7 @@ import { Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { TextField } from '@/components/core/TextField'
 import { ntd } from '@/lib/core/money'
-import type { GroupOrderRecord } from '@/lib/group-orders/orders'
+import { TEXT_MAX, type GroupOrderRecord } from '@/lib/group-orders/orders'
 
 const EMPHASIS = <Text className="text-accent font-display-medium" />
 
@@ -68,7 +68,7 @@ export function JoinForm({ order, count, amount, note, onNote, isSending, onJoin
         placeholder={t('detail.bar.notePlaceholder')}
         value={note}
         onChangeText={onNote}
-        maxLength={500}
+        maxLength={TEXT_MAX.joinNote}
         editable={!isSending}
       />
       <Button

@@ -11,7 +11,7 @@ import { CloseTimePicker } from '@/components/market/CloseTimePicker'
 import { stamp, useNowUntil } from '@/lib/core/clock'
 import { useLiveText } from '@/lib/core/liveText'
 import type { useManageOrder } from '@/lib/group-orders/managing'
-import { isEffectivelyOpen, type GroupOrderRecord } from '@/lib/group-orders/orders'
+import { isEffectivelyOpen, TEXT_MAX, type GroupOrderRecord } from '@/lib/group-orders/orders'
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
 
 interface ManageBarProps {
@@ -123,7 +123,7 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
         placeholder={t('manage.edit.deliveryPlaceholder')}
         value={changes.expectedDelivery ?? order.expected_delivery ?? ''}
         onChangeText={(expectedDelivery) => change({ expectedDelivery })}
-        maxLength={120}
+        maxLength={TEXT_MAX.delivery}
       />
       <TextField
         multiline
@@ -131,7 +131,7 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
         placeholder={t('manage.edit.descPlaceholder')}
         value={changes.description ?? order.description ?? ''}
         onChangeText={(description) => change({ description })}
-        maxLength={2000}
+        maxLength={TEXT_MAX.description}
       />
       <View className="flex-row gap-3">
         <Button

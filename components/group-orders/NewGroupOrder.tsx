@@ -39,7 +39,7 @@ import {
   type FormItem,
   type OrderForm,
 } from '@/lib/group-orders/orderForm'
-import { GROUP_ORDER_MAX_ITEMS } from '@/lib/group-orders/orders'
+import { GROUP_ORDER_MAX_ITEMS, TEXT_MAX } from '@/lib/group-orders/orders'
 
 /** Opens a group order, for members who may. */
 export function NewGroupOrder() {
@@ -134,7 +134,7 @@ function OrderFormPage() {
           placeholder={t('new.titlePlaceholder')}
           value={form.title}
           onChangeText={(title) => change({ title })}
-          maxLength={120}
+          maxLength={TEXT_MAX.title}
         />
         <TextField
           multiline
@@ -142,7 +142,7 @@ function OrderFormPage() {
           placeholder={t('new.descPlaceholder')}
           value={form.desc}
           onChangeText={(desc) => change({ desc })}
-          maxLength={2000}
+          maxLength={TEXT_MAX.description}
         />
         <Field label={t('new.descImagesLabel')} hint={t('new.descImagesNote')}>
           <PhotoRow
@@ -205,7 +205,7 @@ function OrderFormPage() {
           placeholder={t('new.paymentNotePlaceholder')}
           value={form.payNote}
           onChangeText={(payNote) => change({ payNote })}
-          maxLength={500}
+          maxLength={TEXT_MAX.paymentNote}
         />
         <Field label={t('shared.closeTime')}>
           <Pressable
@@ -222,7 +222,7 @@ function OrderFormPage() {
           placeholder={t('new.deliveryPlaceholder')}
           value={form.delivery}
           onChangeText={(delivery) => change({ delivery })}
-          maxLength={120}
+          maxLength={TEXT_MAX.delivery}
         />
         <TextField
           label={t('new.totalMaxLabel')}

@@ -9,6 +9,14 @@ import { supabase } from '@/lib/core/supabase'
 import { useFreshOnReturn } from '@/lib/core/watched'
 
 export const GROUP_ORDER_MAX_ITEMS = 10
+/** How many characters the texts of an order may have. */
+export const TEXT_MAX = {
+  title: 120,
+  description: 2000,
+  delivery: 120,
+  paymentNote: 500,
+  joinNote: 500,
+}
 
 const groupOrderKey = (id: string) => ['group-order', id]
 
@@ -43,7 +51,13 @@ export function useGroupOrder(id: string) {
   })
 }
 
-const LISTS = [['my-group-orders'], ['browse-group-orders'], ['browse-group-orders-featured']]
+/** How the keys of the lists begin in which orders stand. */
+export const ORDER_LISTS = {
+  own: 'my-group-orders',
+  open: 'browse-group-orders',
+  featured: 'browse-group-orders-featured',
+}
+const LISTS = Object.values(ORDER_LISTS).map((list) => [list])
 
 /** Reads the lists again in which an order stands, its organizer's and the market's. */
 export const refreshOrderLists = () => refreshQueries(...LISTS)
