@@ -162,11 +162,7 @@ export function useSanctions() {
   })
   const profile = useQuery({
     queryKey: ['appeals-my-profile', uid],
-    queryFn: async () => {
-      const { data, error } = await readOwnProfile()
-      if (error) throw error
-      return data
-    },
+    queryFn: async () => (await readOwnProfile().throwOnError()).data,
     enabled,
   })
   const appeals = useQuery({

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { showFailure } from '@/lib/core/alerts'
 import type { Database } from '@/lib/core/database.types'
 import type { PublicBucket } from '@/lib/core/images/imageAddresses'
 import { isLostReply, withUploads, type Reply, type Submission } from '@/lib/core/images/uploads'
@@ -73,6 +74,11 @@ export function formSender<Form, Call, Stored>(kind: FormKind<Form, Call, Stored
       }
     },
   }
+}
+
+/** Tells why a form wasn't stored. One whose fate is unknown says so itself, beside its button. */
+export const showSendingFailure: typeof showFailure = (title, error, known) => {
+  if (!isLostReply(error)) showFailure(title, error, known)
 }
 
 /** The sender of an open form, with what its screen shows of it. */

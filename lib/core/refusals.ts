@@ -17,7 +17,7 @@ export function isDefiniteRefusal(error: unknown, status: number | undefined): b
   return REFUSED.has(code)
 }
 
-export interface Reply {
+interface Reply {
   error: unknown
   status: number
 }
@@ -29,21 +29,6 @@ export interface Reply {
 export async function untilAnswered<R extends Reply>(write: () => PromiseLike<R>): Promise<R> {
   const reply = await write()
   return reply.error && !isDefiniteRefusal(reply.error, reply.status) ? write() : reply
-}
-
-/** As `untilAnswered`, for what it answers in the end; a failure is thrown. */
-export async function answerOf<R extends Reply & { data: unknown }>(
-  write: () => PromiseLike<R>,
-): Promise<Extract<R, { error: null }>['data']> {
-  const { data, error } = await untilAnswered(write)
-  if (error) throw error
-  return data
-}
-
-/** Adds a row that can stand only once, or removes it. One that is there already is as good as new. */
-export async function ensureRow(write: () => PromiseLike<Reply>): Promise<void> {
-  const { error } = await untilAnswered(write)
-  if (error && !isDuplicate(error)) throw error
 }
 
 /**

@@ -1,13 +1,11 @@
 import { useMutation, useQuery } from '@tanstack/react-query'
 import { Alert } from 'react-native'
 
-import { showFailure } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { reportBackgroundFailure } from '@/lib/core/errors'
-import type { CallOf, FormKind } from '@/lib/core/formSender'
+import { showSendingFailure, type CallOf, type FormKind } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import { wholeNumber } from '@/lib/core/money'
-import { untilAnswered } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import type { OrderForm } from '@/lib/group-orders/orderForm'
@@ -99,8 +97,11 @@ export const GROUP_ORDER: FormKind<OrderForm, OrderCall, string> = {
 
 /** Keeps accounts without any record out; the order is open either way. */
 async function restrictJoiners(id: string): Promise<boolean> {
-  const gate = { p_kind: 'group_order', p_id: id, p_restrict: true }
-  const { error } = await untilAnswered(() => supabase.rpc('set_listing_trust_gate', gate))
+  const { error } = await supabase.rpc('set_listing_trust_gate', {
+    p_kind: 'group_order',
+    p_id: id,
+    p_restrict: true,
+  })
   return !error
 }
 
@@ -140,7 +141,7 @@ export function useOpenGroupOrder({ send, beginSending, leave }: OpeningSteps) {
     },
     onError: (error) => {
       reportBackgroundFailure(error, 'publish group order failed')
-      showFailure(i18n.t('groupbuy:new.failTitle'), error)
+      showSendingFailure(i18n.t('groupbuy:new.failTitle'), error)
     },
   })
 }

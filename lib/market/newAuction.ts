@@ -2,15 +2,18 @@ import { useMutation } from '@tanstack/react-query'
 import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
-import { showFailure } from '@/lib/core/alerts'
 import type { CatalogTag } from '@/lib/core/catalogSearch'
-import { useFormSender, type CallOf, type FormKind } from '@/lib/core/formSender'
+import {
+  showSendingFailure,
+  useFormSender,
+  type CallOf,
+  type FormKind,
+} from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { wholeNumber } from '@/lib/core/money'
 import { refreshQueries } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
-import { untilAnswered } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { OPEN_AUCTIONS_KEY, OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
@@ -105,7 +108,7 @@ export function useNewAuction() {
       if (!form.restricts) return { isRestricted: true }
       // The auction is open either way.
       const gate = { p_kind: 'auction', p_id: id, p_restrict: true }
-      const { error } = await untilAnswered(() => supabase.rpc('set_listing_trust_gate', gate))
+      const { error } = await supabase.rpc('set_listing_trust_gate', gate)
       return { isRestricted: !error }
     },
     onSuccess: ({ isRestricted }) => {
@@ -114,7 +117,7 @@ export function useNewAuction() {
       Alert.alert(t('successTitle'), t('successBody') + note)
       replaceScreen('market/index')
     },
-    onError: (error) => showFailure(t('failedTitle'), error),
+    onError: (error) => showSendingFailure(t('failedTitle'), error),
   })
   return { submit: mutate, isSubmitting: isPending, isUnanswered: !!unanswered, progress }
 }

@@ -2,11 +2,10 @@ import { useMutation } from '@tanstack/react-query'
 import * as Crypto from 'expo-crypto'
 import { useTranslation } from 'react-i18next'
 
-import { showFailure } from '@/lib/core/alerts'
 import type { CatalogTag } from '@/lib/core/catalogSearch'
 import type { TablesInsert } from '@/lib/core/database.types'
 import { rawErrorMessage } from '@/lib/core/errors'
-import { useFormSender, type FormKind } from '@/lib/core/formSender'
+import { showSendingFailure, useFormSender, type FormKind } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { wholeNumber } from '@/lib/core/money'
@@ -99,7 +98,7 @@ export function useNewWanted() {
       replaceScreen('wanted/[id]', { id })
     },
     onError: (error) =>
-      showFailure(t('failedTitle'), error, [
+      showSendingFailure(t('failedTitle'), error, [
         [isTooOften, t('tooFrequent')],
         [isMarketGateRefusal, t('needEligibility')],
       ]),

@@ -2,11 +2,16 @@ import { useMutation } from '@tanstack/react-query'
 import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
-import { showFailure } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { reportBackgroundFailure } from '@/lib/core/errors'
 import { useFormDraft } from '@/lib/core/formDraft'
-import { useFormSender, type CallOf, type FormKind, type Unanswered } from '@/lib/core/formSender'
+import {
+  showSendingFailure,
+  useFormSender,
+  type CallOf,
+  type FormKind,
+  type Unanswered,
+} from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import { wholeNumber } from '@/lib/core/money'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
@@ -123,7 +128,7 @@ export function usePublishListings({ form, restore }: ListingFormState) {
     },
     onError: (error) => {
       reportBackgroundFailure(error, 'publish listing failed')
-      showFailure(t('failedTitle'), error, [[isMarketGateRefusal, t('needMarketGate')]])
+      showSendingFailure(t('failedTitle'), error, [[isMarketGateRefusal, t('needMarketGate')]])
     },
   })
   return {

@@ -1,0 +1,99 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { act, renderHook, waitFor } from '@testing-library/react-native'
+import { Alert } from 'react-native'
+
+import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
+import { useAddToCollection } from '@/lib/collection/catalogItem'
+import { i18n } from '@/lib/core/i18n'
+import { queryClient } from '@/lib/core/queryClient'
+import { newMember, type Member } from '@/supabase/tests/members'
+import { addCatalogItem } from '@/supabase/tests/rows'
+
+jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+
+let backend: TestBackend
+let member: Member
+const alert = jest.spyOn(Alert, 'alert').mockImplementation(() => {})
+
+beforeAll(async () => {
+  backend = await startBackend()
+  member = await newMember(backend)
+  signIn(member)
+}, START_TIMEOUT)
+afterEach(() => {
+  reconnect()
+  alert.mockClear()
+})
+afterAll(async () => {
+  queryClient.clear()
+  await backend.close()
+})
+
+/** Until `reconnect`. */
+function loseAnswersToWrites() {
+  const { fetch: connected } = globalThis
+  globalThis.fetch = async (input, init) => {
+    const reply = await connected(input, init)
+    if (init?.method === 'POST') throw new TypeError('Network request failed')
+    return reply
+  }
+}
+
+async function openProduct(name: string) {
+  const product = await addCatalogItem(backend, name)
+  const { result } = renderHook(() => useAddToCollection(product, member.id), { wrapper: Phone })
+  return {
+    page: result,
+    /** Taps a button, and tells the title of what the member reads then. */
+    async add(status: 'owned' | 'wanted', notifyOtherVersions = false) {
+      alert.mockClear()
+      act(() => result.current.add({ status, notifyOtherVersions }))
+      await waitFor(() => expect(alert).toHaveBeenCalled())
+      return alert.mock.calls[0]![0]
+    },
+    async stored() {
+      const { data } = await member.client
+        .from('collection_items')
+        .select('status, notify_other_versions')
+        .eq('catalog_item_id', product)
+        .throwOnError()
+      return data
+    },
+  }
+}
+
+const ADDED = i18n.t('catalog:item.addedCollection')
+const WISHED = i18n.t('catalog:item.addedWishlist')
+const FAILED = i18n.t('catalog:item.addFailed')
+
+test('each copy is added once, also when an answer is lost', async () => {
+  const { add, stored } = await openProduct('Robot')
+  loseReply('collection_items')
+  expect(await add('owned')).toBe(ADDED)
+  expect(await stored()).toHaveLength(1)
+  expect(await add('owned')).toBe(ADDED)
+  expect(await stored()).toHaveLength(2)
+})
+
+test('a wish of unknown fate is only sent again as it was, and told as it stands', async () => {
+  const { page, add, stored } = await openProduct('Dragon')
+  loseAnswersToWrites()
+  act(() => page.current.add({ status: 'wanted', notifyOtherVersions: true }))
+  await waitFor(() =>
+    expect(page.current.unanswered).toMatchObject({ notify_other_versions: true }),
+  )
+  expect(alert).not.toHaveBeenCalled()
+
+  reconnect()
+  expect(await add('wanted', false)).toBe(WISHED)
+  expect(await stored()).toEqual([{ status: 'wanted', notify_other_versions: true }])
+  expect(page.current.unanswered).toBeUndefined()
+
+  expect(await add('wanted')).toBe(FAILED)
+  expect(alert).toHaveBeenCalledWith(FAILED, i18n.t('catalog:item.wishlistDuplicate'))
+  expect(await stored()).toHaveLength(1)
+})
