@@ -7,7 +7,7 @@ interface ActionFailureProps {
   failure: ItemActions['failure']
 }
 
-/** Below a button: why what it did last didn't work. */
+/** Beside a button: why what it did last didn't work. */
 export function ActionFailure({ of, failure }: ActionFailureProps) {
   if (failure?.action !== of) return null
   return (

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FlatList, Keyboard, Pressable, Text, View } from 'react-native'
 
+import { HideKeyboard } from '@/components/collection/HideKeyboard'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Icon } from '@/components/core/Icon'
 import { RetryLine } from '@/components/core/lists/ListFooter'
@@ -47,13 +48,16 @@ export function CatalogPicker({ onSelect, onCustom, onClose }: CatalogPickerProp
           onChangeText={setTyped}
           returnKeyType="done"
         />
-        {onCustom && (
-          <TextLink
-            align="start"
-            label={t('v2.createCustom')}
-            onPress={() => leaveWith(() => onCustom(typed.trim()))}
-          />
-        )}
+        <View className="flex-row flex-wrap justify-between">
+          {onCustom && (
+            <TextLink
+              align="start"
+              label={t('v2.createCustom')}
+              onPress={() => leaveWith(() => onCustom(typed.trim()))}
+            />
+          )}
+          <HideKeyboard />
+        </View>
         <Text accessibilityLiveRegion="polite" className="text-xs text-muted">
           {search.isFetching && search.data
             ? t('v2.searchUpdating')

@@ -133,13 +133,13 @@ function Item({ item, isBusy, onOpen, onRemoved }: ItemProps) {
       />
       <View className="gap-2">
         {isBusy && <Spinner />}
+        <ActionFailure of="delete" failure={actions.failure} />
         <Button
           variant="dangerGhost"
           label={t('action.removeTitle')}
           disabled={isBusy}
           onPress={askToRemove}
         />
-        <ActionFailure of="delete" failure={actions.failure} />
       </View>
       {isEditing && (
         <CollectionEditor

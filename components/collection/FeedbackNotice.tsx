@@ -1,8 +1,7 @@
 import { useMutation } from '@tanstack/react-query'
 import { useNavigation } from 'expo-router'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Alert, Linking, Pressable, Text, View } from 'react-native'
+import { Alert, Linking, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
@@ -20,10 +19,9 @@ const COLLECTION_FEEDBACK_BODY = '我遇到的問題／希望增加的功能：\
 const collectionFeedbackMailto = () =>
   `mailto:${SUPPORT_EMAIL}?subject=${encodeURIComponent(COLLECTION_FEEDBACK_SUBJECT)}&body=${encodeURIComponent(COLLECTION_FEEDBACK_BODY)}`
 
-/** Asks what the collection lacks; it takes one line until somebody has something to say. */
+/** Asks what the collection lacks. */
 export function FeedbackNotice() {
   const { t } = useTranslation('collection', { keyPrefix: 'feedback' })
-  const [isOpen, setIsOpen] = useState(false)
   const push = useGuardedPush()
   const navigation = useNavigation()
   const email = SUPPORT_EMAIL
@@ -42,37 +40,28 @@ export function FeedbackNotice() {
       Alert.alert(t('mailFailedTitle'), t('mailFailedBody', { email })),
     )
   return (
-    <Card className="">
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={t('title')}
-        accessibilityState={{ expanded: isOpen }}
-        onPress={() => setIsOpen(!isOpen)}
-        className="min-h-12 flex-row items-center gap-3 px-4 py-2.5 active:opacity-70"
-      >
+    <Card className="gap-3 p-4">
+      <View className="flex-row items-center gap-3">
         <Icon name="chatbubble-ellipses-outline" size={18} className="text-accent" />
-        <Text className="min-w-0 flex-1 text-sm font-semibold text-ink">{t('title')}</Text>
-        <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={18} className="text-muted" />
-      </Pressable>
-      {isOpen && (
-        <View className="gap-3 px-4 pb-4">
-          <Text className="text-sm text-ink">{t('body')}</Text>
-          <View className="flex-row flex-wrap items-center gap-x-4 gap-y-1">
-            <Button
-              size="sm"
-              variant="secondary"
-              label={isPending ? t('opening') : t('giveFeedback')}
-              loading={isPending}
-              onPress={() => writeToUs()}
-            />
-            <TextLink label={t('viaMail')} onPress={() => void writeMail()} />
-          </View>
-          <Text selectable className="text-xs text-muted">
-            {t('hint', { email })}
-          </Text>
-          <Text className="border-t border-line pt-3 text-xs text-muted">{t('privacy')}</Text>
-        </View>
-      )}
+        <Text accessibilityRole="header" className="min-w-0 flex-1 text-sm font-semibold text-ink">
+          {t('title')}
+        </Text>
+      </View>
+      <Text className="text-sm text-ink">{t('body')}</Text>
+      <View className="flex-row flex-wrap items-center gap-x-4 gap-y-1">
+        <Button
+          size="sm"
+          variant="secondary"
+          label={isPending ? t('opening') : t('giveFeedback')}
+          loading={isPending}
+          onPress={() => writeToUs()}
+        />
+        <TextLink label={t('viaMail')} onPress={() => void writeMail()} />
+      </View>
+      <Text selectable className="text-xs text-muted">
+        {t('hint', { email })}
+      </Text>
+      <Text className="border-t border-line pt-3 text-xs text-muted">{t('privacy')}</Text>
     </Card>
   )
 }

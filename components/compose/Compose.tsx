@@ -1,10 +1,9 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ScrollView, Text, View } from 'react-native'
+import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native'
 import { useAnimatedRef } from 'react-native-reanimated'
 
-import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { SubmitButton } from '@/components/core/SubmitButton'
@@ -53,7 +52,7 @@ export function Compose() {
   const isBusy = isPublishing || isTakingItem
 
   return (
-    <AboveKeyboard>
+    <KeyboardAvoidingView behavior="padding" style={{ flex: 1 }}>
       <ScrollView
         ref={page}
         className="flex-1 bg-paper"
@@ -137,7 +136,7 @@ export function Compose() {
           </View>
         </View>
       </ScrollView>
-    </AboveKeyboard>
+    </KeyboardAvoidingView>
   )
 }
 

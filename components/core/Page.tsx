@@ -1,7 +1,6 @@
 import type { PropsWithChildren, ReactNode, Ref } from 'react'
-import { ScrollView, View } from 'react-native'
+import { KeyboardAvoidingView, ScrollView, View } from 'react-native'
 
-import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 import { PageNotice, type Notice } from '@/components/core/PageNotice'
 import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { Spinner } from '@/components/core/Spinner'
@@ -42,7 +41,7 @@ export function Page({
   const keyboardVisible = useKeyboardVisible()
   const inset = keyboardVisible ? 0 : bottom
   return (
-    <AboveKeyboard>
+    <KeyboardAvoidingView behavior="padding" style={{ flex: 1 }}>
       <View className="flex-1 bg-paper">
         <ScreenHeader title={title} right={right} />
         {state === 'loading' ? (
@@ -76,6 +75,6 @@ export function Page({
           </>
         )}
       </View>
-    </AboveKeyboard>
+    </KeyboardAvoidingView>
   )
 }

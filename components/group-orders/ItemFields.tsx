@@ -8,6 +8,7 @@ import { Icon } from '@/components/core/Icon'
 import { PriceField } from '@/components/core/PriceField'
 import { TextField } from '@/components/core/TextField'
 import type { FormItem } from '@/lib/group-orders/orderForm'
+import { TEXT_MAX } from '@/lib/group-orders/orders'
 
 interface ItemFieldsProps {
   item: FormItem
@@ -48,7 +49,7 @@ export function ItemFields({ item, number, onChange, onPickPhoto, onRemove }: It
             placeholder={t('new.itemTitlePlaceholder')}
             value={item.title}
             onChangeText={(title) => onChange({ title })}
-            maxLength={120}
+            maxLength={TEXT_MAX.title}
           />
           <PriceField
             placeholder={t('new.pricePlaceholder')}
@@ -57,16 +58,16 @@ export function ItemFields({ item, number, onChange, onPickPhoto, onRemove }: It
           />
         </View>
       </View>
-      <View className="flex-row gap-3">
+      <View className="flex-row items-end gap-3">
         <TextField
           {...limit}
-          placeholder={t('new.maxQtyPlaceholder')}
+          label={t('new.maxQtyPlaceholder')}
           value={item.maxQty}
           onChangeText={(maxQty) => onChange({ maxQty })}
         />
         <TextField
           {...limit}
-          placeholder={t('new.perPersonPlaceholder')}
+          label={t('new.perPersonPlaceholder')}
           value={item.perPersonLimit}
           onChangeText={(perPersonLimit) => onChange({ perPersonLimit })}
         />

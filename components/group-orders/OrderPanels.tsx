@@ -3,12 +3,11 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
-import { PersonRow } from '@/components/core/PersonRow'
 import { Figures } from '@/components/group-orders/OrderSummary'
 import { ReviewCard } from '@/components/market/ReviewCard'
 import { ReviewSubmitModal } from '@/components/market/ReviewSubmitModal'
+import { TraderCard } from '@/components/market/TraderCard'
 import { stamp } from '@/lib/core/clock'
-import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
 import { personName } from '@/lib/core/people'
 import { eventText, useGroupOrderEvents } from '@/lib/group-orders/changeLog'
@@ -45,28 +44,25 @@ interface OrganizerProps {
 /** Who runs the order, and the way to ask them. */
 export function Organizer({ order, isOwn }: OrganizerProps) {
   const { t } = useTranslation('groupbuy')
-  const push = useGuardedPush()
   const ask = useAskOrganizer(order)
   const { organizer_id: id } = order
   // Null once the account is gone, whatever the generated type says.
   const profile = order.profiles as GroupOrderRecord['profiles'] | null
   return (
     <View className="gap-3">
-      <Card className="">
-        <PersonRow
-          id={id ?? order.id}
-          profile={profile}
-          fallback={t('detail.organizer')}
-          subtitle={t('detail.organizer')}
-          onPress={id ? () => push({ pathname: '/user/[id]', params: { id } }) : undefined}
-        >
-          {profile?.founding_host && (
-            <Text className="mt-1 self-start rounded-full bg-accent/10 px-2 py-0.5 text-2xs font-semibold text-accent">
-              {t('detail.founding')}
-            </Text>
-          )}
-        </PersonRow>
-      </Card>
+      <TraderCard
+        id={id}
+        profile={profile}
+        fallback={t('detail.organizer')}
+        subtitle={t('detail.organizer')}
+        action={t('detail.seeProfile')}
+      >
+        {profile?.founding_host && (
+          <Text className="mt-1 self-start rounded-full bg-accent/10 px-2 py-0.5 text-2xs font-semibold text-accent">
+            {t('detail.founding')}
+          </Text>
+        )}
+      </TraderCard>
       {!isOwn && id && (
         <Button
           variant="secondary"

@@ -1,3 +1,4 @@
+import type { PropsWithChildren } from 'react'
 import { Text } from 'react-native'
 
 import { Card } from '@/components/core/Card'
@@ -5,7 +6,7 @@ import { PersonRow } from '@/components/core/PersonRow'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import type { PersonNames } from '@/lib/core/people'
 
-interface TraderCardProps {
+interface TraderCardProps extends PropsWithChildren {
   /** None once the account is gone. */
   id: string | null
   profile: (PersonNames & { avatar_url?: string | null }) | null
@@ -15,8 +16,8 @@ interface TraderCardProps {
   action: string
 }
 
-/** Who offers or looks for something. */
-export function TraderCard({ id, profile, fallback, subtitle, action }: TraderCardProps) {
+/** Who offers or looks for something; `children` are further lines below the subtitle. */
+export function TraderCard({ id, profile, fallback, subtitle, action, children }: TraderCardProps) {
   const push = useGuardedPush()
   return (
     <Card className="">
@@ -29,7 +30,9 @@ export function TraderCard({ id, profile, fallback, subtitle, action }: TraderCa
         size={40}
         right={!!id && <Text className="text-sm font-semibold text-accent">{action}</Text>}
         onPress={id ? () => push({ pathname: '/user/[id]', params: { id } }) : undefined}
-      />
+      >
+        {children}
+      </PersonRow>
     </Card>
   )
 }

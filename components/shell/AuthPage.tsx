@@ -1,7 +1,6 @@
 import type { PropsWithChildren } from 'react'
-import { ScrollView, Text, View } from 'react-native'
+import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native'
 
-import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { useInsets } from '@/lib/core/theme'
 
@@ -18,7 +17,7 @@ export function AuthPage({ children }: PropsWithChildren) {
 /** A form that stays centred while it fits, scrolls when not, and keeps clear of the keyboard. */
 export function AuthForm({ children }: PropsWithChildren) {
   return (
-    <AboveKeyboard>
+    <KeyboardAvoidingView behavior="padding" style={{ flex: 1 }}>
       <ScrollView
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="on-drag"
@@ -26,7 +25,7 @@ export function AuthForm({ children }: PropsWithChildren) {
       >
         <View className="w-full max-w-[440px]">{children}</View>
       </ScrollView>
-    </AboveKeyboard>
+    </KeyboardAvoidingView>
   )
 }
 

@@ -46,14 +46,13 @@ export function cutLine(...cuts: (readonly [address: string, at: 'request' | 're
   }
 }
 
-/** The next writes to an address arrive, and their answers are lost on the way back. */
-export function loseReply(address: string, times = 1) {
-  let lostSoFar = 0
+/** The next write to an address arrives, and its answer is lost on the way back. */
+export function loseReply(address: string) {
   globalThis.fetch = async (input, init) => {
     const reply = await connected(input, init)
     const isRead = (init?.method ?? 'GET') === 'GET'
     if (isRead || !String(input).includes(address)) return reply
-    if (++lostSoFar === times) reconnect()
+    reconnect()
     throw lost()
   }
 }

@@ -1,0 +1,12 @@
+import { useTranslation } from 'react-i18next'
+import { Keyboard } from 'react-native'
+
+import { TextLink } from '@/components/core/TextLink'
+import { useKeyboardVisible } from '@/lib/core/keyboardVisible'
+
+/** There while somebody types; at the end of its line. */
+export function HideKeyboard() {
+  const { t } = useTranslation('collection', { keyPrefix: 'v2' })
+  if (!useKeyboardVisible()) return null
+  return <TextLink align="end" label={t('dismissKeyboard')} onPress={() => Keyboard.dismiss()} />
+}
