@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
+import { listView } from '@/lib/core/lists/pagedList'
 
 const EMOJI = { failed: '⚠️', locked: '🔒', forbidden: '🚫' } as const
 
@@ -17,15 +18,18 @@ export interface Notice {
   isRetrying?: boolean
 }
 
-type Read = Pick<UseQueryResult, 'data' | 'isError' | 'isPaused' | 'isFetching' | 'refetch'>
+type Read = Pick<
+  UseQueryResult,
+  'data' | 'isError' | 'errorUpdateCount' | 'isPaused' | 'isFetching' | 'refetch'
+>
 
 /** The state of a page as long as its read has given nothing: null means that there is nothing. */
 export const stateOfRead = (
-  { data, isError, isPaused, isFetching, refetch }: Read,
+  query: Read,
   texts: Pick<Notice, 'title' | 'hint'>,
 ): 'loading' | Notice =>
-  data === null || isError || isPaused
-    ? { kind: 'failed', ...texts, retry: refetch, isRetrying: isFetching }
+  query.data === null || query.isError || query.isPaused || listView(query) === 'failed'
+    ? { kind: 'failed', ...texts, retry: query.refetch, isRetrying: query.isFetching }
     : 'loading'
 
 /** What stands in place of a page or a list that can't be shown. */

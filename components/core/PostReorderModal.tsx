@@ -33,18 +33,30 @@ export interface ReorderItem {
   createdAt?: string
 }
 
+/** What the two lists are called, and the buttons that move a row from one to the other. */
+interface ReorderWords {
+  ordered: string
+  orderedEmpty: string
+  others: string
+  othersEmpty: string
+  putUp: string
+  takeDown: string
+}
+
 interface PostReorderModalProps {
   visible: boolean
   /** Undefined while they are being read. The first ones after it opened are arranged, none later. */
   items: readonly ReorderItem[] | undefined
   /** Their read, where it may fail. */
-  query?: Pick<UseQueryResult, 'data' | 'isError' | 'isPaused' | 'isFetching' | 'refetch'>
+  query?: Pick<UseQueryResult, 'data' | 'errorUpdateCount' | 'isPaused' | 'isFetching' | 'refetch'>
   /** With the upper list, in its order. */
   onSave: (ids: string[]) => void
   onClose: () => void
   saving: boolean
   bucket?: PublicBucket
   title?: string
+  /** For anything but posts, which are pinned. */
+  words?: ReorderWords
   /** Below the hint of the upper list. */
   extraHint?: string
 }
@@ -59,6 +71,7 @@ export function PostReorderModal({
   saving,
   bucket = 'post-images',
   title,
+  words,
   extraHint,
 }: PostReorderModalProps) {
   const { t } = useTranslation(['profile', 'common'])
@@ -90,6 +103,16 @@ export function PostReorderModal({
           arrangement={arrangement}
           onChange={setArrangement}
           bucket={bucket}
+          words={
+            words ?? {
+              ordered: t('reorder.sortedHeading'),
+              orderedEmpty: t('reorder.sortedEmpty'),
+              others: t('reorder.unsortedHeading'),
+              othersEmpty: t('reorder.unsortedEmpty'),
+              putUp: t('pin.menuPin'),
+              takeDown: t('pin.menuUnpin'),
+            }
+          }
           extraHint={extraHint}
         />
       ) : query && listView(query) === 'failed' ? (
@@ -105,10 +128,11 @@ interface ListsProps {
   arrangement: Arrangement<ReorderItem>
   onChange: (arrangement: Arrangement<ReorderItem>) => void
   bucket: PublicBucket
+  words: ReorderWords
   extraHint?: string
 }
 
-function Lists({ arrangement, onChange, bucket, extraHint }: ListsProps) {
+function Lists({ arrangement, onChange, bucket, words, extraHint }: ListsProps) {
   const { t } = useTranslation('profile')
   const list = useAnimatedRef<FlatList<ReorderItem>>()
   const { ordered, others } = arrangement
@@ -121,7 +145,7 @@ function Lists({ arrangement, onChange, bucket, extraHint }: ListsProps) {
       ListHeaderComponent={
         <>
           <Text accessibilityRole="header" className="text-base font-bold text-ink">
-            {t('reorder.sortedHeading')}
+            {words.ordered}
           </Text>
           <Text className="text-sm text-muted">{t('reorder.sortedHint')}</Text>
           {!!extraHint && <Text className="text-sm text-muted">{extraHint}</Text>}
@@ -140,26 +164,28 @@ function Lists({ arrangement, onChange, bucket, extraHint }: ListsProps) {
                   item={item}
                   bucket={bucket}
                   isOrdered
+                  move={words.takeDown}
                   onMove={() => onChange(moveToOthers(arrangement, item.id))}
                 />
               )}
             />
           ) : (
-            <Text className="py-4 text-center text-sm text-muted">{t('reorder.sortedEmpty')}</Text>
+            <Text className="py-4 text-center text-sm text-muted">{words.orderedEmpty}</Text>
           )}
           <Text accessibilityRole="header" className="pb-3 pt-6 text-base font-bold text-ink">
-            {t('reorder.unsortedHeading')}
+            {words.others}
           </Text>
         </>
       }
       ListEmptyComponent={
-        <Text className="py-4 text-center text-sm text-muted">{t('reorder.unsortedEmpty')}</Text>
+        <Text className="py-4 text-center text-sm text-muted">{words.othersEmpty}</Text>
       }
       renderItem={({ item }) => (
         <View className="pb-2">
           <Row
             item={item}
             bucket={bucket}
+            move={words.putUp}
             onMove={() => onChange(moveToOrdered(arrangement, item.id))}
           />
         </View>
@@ -174,12 +200,14 @@ interface RowProps {
   item: ReorderItem
   bucket: PublicBucket
   isOrdered?: boolean
+  /** What the button says that moves it to the other list. */
+  move: string
   onMove: () => void
 }
 
 const PICTURE = 48
 
-function Row({ item, bucket, isOrdered = false, onMove }: RowProps) {
+function Row({ item, bucket, isOrdered = false, move, onMove }: RowProps) {
   const { t } = useTranslation('profile')
   const { thumb, localUri, crop, width, height } = item
   const stored = thumb ? publicUrl(bucket, thumb) : undefined
@@ -209,7 +237,7 @@ function Row({ item, bucket, isOrdered = false, onMove }: RowProps) {
       <View className="flex-row items-center">
         <IconButton
           icon={isOrdered ? 'arrow-down-circle-outline' : 'arrow-up-circle-outline'}
-          label={`${t(isOrdered ? 'pin.menuUnpin' : 'pin.menuPin')}, ${caption}`}
+          label={`${move}, ${caption}`}
           iconClassName={isOrdered ? 'text-muted' : 'text-accent'}
           onPress={onMove}
         />

@@ -37,7 +37,7 @@ function SellerBar({ listing, share }: BarProps) {
   const push = useGuardedPush()
   const replaceScreen = useReplaceScreen()
   const statusLabel = useLiveText(listingStatusLabel)
-  const { changeStatus, isChanging } = useListingStatus()
+  const { changeStatus, isChanging } = useListingStatus('detail.manage.statusUpdateFailed')
   const { confirmDelete, isDeleting } = useDeleteListing({
     listing,
     onDeleted: () => replaceScreen('listings/index'),

@@ -25,7 +25,7 @@ import {
 export function MyListings() {
   const { t } = useTranslation('listing', { keyPrefix: 'mine' })
   const query = useOwnListings()
-  const { changeStatus, isChanging } = useListingStatus()
+  const { changeStatus, isChanging } = useListingStatus('mine.updateFailed')
   return (
     <Page still title={t('title')}>
       <PagedList
@@ -40,10 +40,13 @@ export function MyListings() {
         empty={<EmptyState title={t('emptyTitle')} hint={t('emptyHint')} />}
         failed={{
           title: t('loadFailed'),
-          // Offline, nothing has failed yet.
-          hint: query.error
-            ? t('diagnostic', { message: rawErrorMessage(query.error) })
-            : undefined,
+          hint: [
+            // Offline, nothing has failed yet.
+            query.error && t('diagnostic', { message: rawErrorMessage(query.error) }),
+            t(query.isFetching ? 'retrying' : 'retryTap'),
+          ]
+            .filter(Boolean)
+            .join('\n'),
         }}
         retryMore={t('loadMoreFailed')}
       />

@@ -27,6 +27,7 @@ export function MyWanted() {
   const notice = useLiveText(moderatedNotice)
   const { mutate: changeStatus, isPending: isChanging } = useWantedStatus()
   const { confirmDelete, isDeleting } = useDeleteWanted()
+  const own = useOwnWanted()
 
   const renderRow = (post: OwnWanted) => (
     <TradeRow
@@ -76,10 +77,13 @@ export function MyWanted() {
   return (
     <Page still title={t('mine.title')}>
       <PagedList
-        {...useOwnWanted()}
+        {...own}
         renderItem={({ item }) => renderRow(item)}
         empty={<EmptyState title={t('mine.emptyTitle')} hint={t('mine.emptyHint')} />}
-        failed={{ title: t('loadFailed'), hint: t('board.loadFailedHint') }}
+        failed={{
+          title: t('loadFailed'),
+          hint: t(own.query.isFetching ? 'mine.retrying' : 'mine.retryHint'),
+        }}
         retryMore={t('mine.loadMoreFailed')}
       />
     </Page>

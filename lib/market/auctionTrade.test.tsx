@@ -135,7 +135,10 @@ test('a form opens one auction, whatever becomes of the replies', async () => {
 
 test('a listing shows its new status, also when only the reply is lost', async () => {
   await add(backend, 'listings', { seller_id: member.id, ...OFFER })
-  const page = render(() => ({ own: useOwnListings().data, ...useListingStatus() }))
+  const page = render(() => ({
+    own: useOwnListings().data,
+    ...useListingStatus('mine.updateFailed'),
+  }))
   await waitFor(() => expect(page.current.own).toMatchObject([{ status: 'active' }]))
 
   loseReply('/listings?id=')

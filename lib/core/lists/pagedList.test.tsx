@@ -7,7 +7,7 @@ import {
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
-import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
+import { KEEPS_ITS_PLACE, listView, refreshFromTop } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 
 const KEY = ['rows']
@@ -18,8 +18,8 @@ const wrapper = ({ children }: { children: ReactNode }) => (
   <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
 )
 
-async function openTwoPages() {
-  const { result } = renderHook(
+const openList = () =>
+  renderHook(
     () =>
       useInfiniteQuery({
         ...KEEPS_ITS_PLACE,
@@ -29,9 +29,13 @@ async function openTwoPages() {
         getNextPageParam: (_page, pages) => pages.length + 1,
         staleTime: 0,
         gcTime: Infinity,
+        retry: false,
       }),
     { wrapper },
-  )
+  ).result
+
+async function openTwoPages() {
+  const result = openList()
   await waitFor(() => expect(result.current.isSuccess).toBe(true))
   await act(() => result.current.fetchNextPage())
   readPage.mockClear()
@@ -77,4 +81,16 @@ test('coming back to the app changes nothing', async () => {
     focusManager.setFocused(true)
   })
   expect(readPage).not.toHaveBeenCalled()
+})
+
+test('a failure stands while the list is tried again', async () => {
+  readPage.mockRejectedValueOnce(new Error('offline'))
+  const list = openList()
+  await waitFor(() => expect(listView(list.current)).toBe('failed'))
+  let answer = (_page: string) => {}
+  readPage.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await act(async () => void list.current.refetch())
+  expect(listView(list.current)).toBe('failed')
+  answer('page 1')
+  await waitFor(() => expect(listView(list.current)).toBe('rows'))
 })

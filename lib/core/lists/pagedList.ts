@@ -16,16 +16,17 @@ type Query = Pick<
 
 /**
  * What a paged list shows. Rows that were read once stay, whatever becomes of later reads: a failure
- * takes their place only while there are none. Offline, the first page waits for the network, and
- * the reader should know.
+ * takes their place only while there are none, and stands until another try has brought them. Offline,
+ * the first page waits for the network, and the reader should know.
  */
 export function listView({
   data,
-  isError,
+  errorUpdateCount,
   isPaused,
-}: Pick<UseInfiniteQueryResult, 'data' | 'isError' | 'isPaused'>): 'rows' | 'failed' | 'loading' {
+}: Pick<UseInfiniteQueryResult, 'data' | 'errorUpdateCount' | 'isPaused'>):
+  'rows' | 'failed' | 'loading' {
   if (data !== undefined) return 'rows'
-  return isError || isPaused ? 'failed' : 'loading'
+  return errorUpdateCount || isPaused ? 'failed' : 'loading'
 }
 
 /** What stands below the last row: the next page on its way, what became of it, or nothing. */
