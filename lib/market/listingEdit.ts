@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from '@tanstack/react-query'
+import { queryOptions, useMutation, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
@@ -44,24 +44,21 @@ async function fetchEditedListing(id: string, signal: AbortSignal) {
   return data
 }
 
-/** A listing as its seller finds it when the form opens. */
+/** A listing as its seller finds it in the form. */
 export type EditedListing = Awaited<ReturnType<typeof fetchEditedListing>>
 
-const editedListingKey = (id: string) => ['listing-edit', id]
-
-/**
- * Reads the listing anew for each form: an older copy would bring back an older price. What the form
- * opened with stays, whatever later reads bring.
- */
-export function useEditedListing(id: string) {
-  const query = useQuery({
-    queryKey: editedListingKey(id),
+const editedListing = (id: string) =>
+  queryOptions({
+    queryKey: ['listing-edit', id],
     queryFn: ({ signal }) => fetchEditedListing(id, signal),
-    refetchOnMount: 'always',
   })
-  const [listing, setListing] = useState<EditedListing>()
-  if (!listing && query.isSuccess && query.isFetchedAfterMount) setListing(query.data)
-  return { query, listing }
+
+/** Reads the listing anew for each form: an older copy would bring back an older price. */
+export function useEditedListing(id: string) {
+  const query = useQuery({ ...editedListing(id), refetchOnMount: 'always' })
+  const [isFresh, setFresh] = useState(false)
+  if (!isFresh && query.isSuccess && query.isFetchedAfterMount) setFresh(true)
+  return { query, listing: isFresh ? query.data : undefined }
 }
 
 /** A photo of the form: one from the phone, or one that the listing has already. */
@@ -118,7 +115,7 @@ interface Change {
 const sorted = (value: unknown) => (Array.isArray(value) ? [...value].sort() : value)
 const isSame = (a: unknown, b: unknown) => JSON.stringify(sorted(a)) === JSON.stringify(sorted(b))
 
-/** The fields in which the form differs from the listing that it was opened with. */
+/** The fields in which the form differs from the listing. */
 export function listingDiff(listing: EditedListing, form: ListingEditForm): Change[] {
   const before = {
     ...listing,
@@ -143,9 +140,50 @@ export const canSave = (form: ListingEditForm): boolean =>
   (!form.methods.includes('meetup') || !!form.area) &&
   form.photos.length > 0
 
-/** The form's state, filled once with what the listing holds. */
+/** Where new photos lie whose save went unanswered, by their address on the phone. */
+type UploadedPhotos = Map<string, string>
+
+/**
+ * The form after another read of the listing, which may have been changed on another phone: what the
+ * seller changed here stays, and the rest follows.
+ */
+export function followListing(
+  form: ListingEditForm,
+  from: EditedListing,
+  to: EditedListing,
+  uploaded: UploadedPhotos,
+): ListingEditForm {
+  const before = formOf(from)
+  const after = formOf(to)
+  const pathOf = ({ storedPath, uri }: ListingPhoto) => storedPath ?? uploaded.get(uri)
+  const isIn = (photos: readonly ListingPhoto[], photo: ListingPhoto) =>
+    photos.some((other) => pathOf(other) === pathOf(photo))
+
+  const kept = form.photos
+    .filter((photo) => !isIn(before.photos, photo) || isIn(after.photos, photo))
+    .map((photo) => after.photos.find(({ storedPath }) => storedPath === pathOf(photo)) ?? photo)
+  const added = after.photos.filter(
+    (photo) => !isIn(before.photos, photo) && !isIn(form.photos, photo),
+  )
+  const own = Object.entries(form).filter(
+    ([field, value]) => !isSame(value, before[field as keyof ListingEditForm]),
+  )
+  return {
+    ...after,
+    ...(Object.fromEntries(own) as Partial<ListingEditForm>),
+    photos: isSame(form.photos, before.photos) ? after.photos : [...kept, ...added],
+  }
+}
+
+/** The form's state: what the listing holds, and what the seller makes of it. */
 export function useListingEditForm(listing: EditedListing) {
+  const [uploaded] = useState((): UploadedPhotos => new Map())
   const [form, setForm] = useState(() => formOf(listing))
+  const [known, setKnown] = useState(listing)
+  if (listing !== known) {
+    setKnown(listing)
+    setForm(followListing(form, known, listing, uploaded))
+  }
   const { photos } = form
   const picks = usePhotoPicks({
     max: LISTING_MAX_IMAGES,
@@ -156,18 +194,19 @@ export function useListingEditForm(listing: EditedListing) {
     form,
     change: (changes: Partial<ListingEditForm>) => setForm((fields) => ({ ...fields, ...changes })),
     picks,
+    uploaded,
   }
 }
 
 /**
- * Stores the new photos and the whole listing, then drops the photos that were taken out. `uploaded`
- * remembers new photos whose save went unanswered, so that the next one sends the same.
+ * Stores the new photos and the whole listing, then drops the photos that were taken out. After an
+ * unanswered save, the next one sends the same photos.
  */
 export async function saveListing(
   listing: EditedListing,
   form: ListingEditForm,
   uid: string,
-  uploaded: Map<string, string>,
+  uploaded: UploadedPhotos,
   onProgress: (text: string) => void,
 ): Promise<void> {
   const { id } = listing
@@ -221,17 +260,25 @@ export async function saveListing(
 }
 
 /** Saves what the seller changed, and tells what that was. */
-export function useSaveListing(listing: EditedListing, form: ListingEditForm) {
+export function useSaveListing(
+  listing: EditedListing,
+  form: ListingEditForm,
+  uploaded: UploadedPhotos,
+) {
   const { id } = listing
   const { t } = useTranslation('listing', { keyPrefix: 'edit' })
   const { memberUid } = useGuestMode()
   const replaceScreen = useReplaceScreen()
   const [progress, setProgress] = useState('')
-  const [uploaded] = useState(() => new Map<string, string>())
-  const changes = listingDiff(listing, form)
   const { mutate, isPending } = useMutation({
-    mutationFn: () => saveListing(listing, form, requireMember(memberUid), uploaded, setProgress),
-    onSuccess: () => {
+    mutationFn: async () => {
+      const uid = requireMember(memberUid)
+      const latest = await queryClient.fetchQuery({ ...editedListing(id), staleTime: 0 })
+      const current = followListing(form, listing, latest, uploaded)
+      await saveListing(latest, current, uid, uploaded, setProgress)
+      return listingDiff(latest, current)
+    },
+    onSuccess: (changes) => {
       const summary = changes.map(({ field, before, after }) =>
         t('summaryLine', {
           field: listingFieldLabel(field),
@@ -247,11 +294,11 @@ export function useSaveListing(listing: EditedListing, form: ListingEditForm) {
       setProgress('')
       // Also after a failure: only the answer may have got lost.
       void refreshListing(id)
-      void queryClient.invalidateQueries({ queryKey: editedListingKey(id) })
+      void queryClient.invalidateQueries(editedListing(id))
     },
   })
   return {
-    changeCount: changes.length,
+    changeCount: listingDiff(listing, form).length,
     isSaving: isPending,
     progress,
     save: () => {

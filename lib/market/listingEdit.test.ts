@@ -1,0 +1,48 @@
+import { followListing, formOf, listingDiff, type EditedListing } from '@/lib/market/listingEdit'
+
+const listing = (changes: Partial<EditedListing>, ...photos: string[]): EditedListing => ({
+  id: 'listing',
+  seller_id: 'seller',
+  price: 500,
+  negotiable: true,
+  authenticity: 'official',
+  box_condition: null,
+  opened_state: 'used',
+  box_state: null,
+  disclosures: [],
+  trade_methods: ['seven_eleven'],
+  meetup_area: null,
+  description: 'Old',
+  moderated_at: null,
+  custom_name: 'Knight',
+  catalog_items: null as unknown as EditedListing['catalog_items'],
+  listing_images: photos.map((storage_path, sort_order) => ({ storage_path, sort_order })),
+  ...changes,
+})
+const pathsOf = ({ photos }: ReturnType<typeof formOf>) =>
+  photos.map(({ storedPath, uri }) => storedPath ?? uri)
+
+test('two phones edit one listing: each keeps what the other changed', () => {
+  const opened = listing({}, 'a', 'b', 'c')
+  const [a, b, c] = formOf(opened).photos
+  const form = { ...formOf(opened), price: '450', photos: [c!, { uri: 'new' }, a!, b!] }
+  const theirs = listing({ price: 900, description: 'New', negotiable: false }, 'a', 'c', 'd')
+
+  const followed = followListing(form, opened, theirs, new Map())
+  expect(pathsOf(followed)).toEqual(['c', 'new', 'a', 'd'])
+  // The one thing that both changed is told as a change of the other's price.
+  expect(listingDiff(theirs, followed)).toEqual([
+    { field: 'price', before: 900, after: 450 },
+    { field: 'images', before: 3, after: 4 },
+  ])
+  expect(listingDiff(theirs, followListing(formOf(opened), opened, theirs, new Map()))).toEqual([])
+})
+
+test('an unanswered save that arrived leaves nothing to save, and can be taken back', () => {
+  const opened = listing({}, 'a')
+  const form = { ...formOf(opened), price: '300', photos: [{ uri: 'new' }] }
+  const stored = listing({ price: 300 }, 'sent')
+  const followed = followListing(form, opened, stored, new Map([['new', 'sent']]))
+  expect(listingDiff(stored, followed)).toEqual([])
+  expect(listingDiff(stored, { ...followed, price: '500' })).toHaveLength(1)
+})
