@@ -4,12 +4,11 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
-import { Card } from '@/components/core/Card'
 import { Page } from '@/components/core/Page'
-import { PersonRow } from '@/components/core/PersonRow'
 import { TextDialog } from '@/components/core/TextDialog'
 import { DealReviews } from '@/components/market/DealReviews'
 import { DealStatusPill } from '@/components/market/DealStatusPill'
+import { TraderCard } from '@/components/market/TraderCard'
 import { TradeRow } from '@/components/market/TradeRow'
 import { confirmAction } from '@/lib/core/alerts'
 import { useGuardedPush } from '@/lib/core/guardedPush'
@@ -151,6 +150,8 @@ function Listing({ deal }: { deal: DealRecord }) {
       bucket="listing-images"
       path={listing?.listing_images[0]?.storage_path}
       title={nameOf(listing)}
+      titleLines={2}
+      chevron
       onPress={id ? () => push({ pathname: '/listings/[id]', params: { id } }) : undefined}
     >
       <Text className="text-base text-ink font-display-medium">
@@ -192,17 +193,13 @@ function Counterparty({ deal, role }: DealProps) {
   const party = role === 'seller' ? deal.buyer : deal.seller
   return (
     <View className="gap-3">
-      <Card className="">
-        <PersonRow
-          id={party?.id ?? deal.id}
-          profile={party}
-          fallback={t('partyFallback')}
-          subtitle={t(role === 'seller' ? 'detail.buyer' : 'detail.seller')}
-          onPress={
-            party ? () => push({ pathname: '/user/[id]', params: { id: party.id } }) : undefined
-          }
-        />
-      </Card>
+      <TraderCard
+        id={party?.id ?? null}
+        profile={party}
+        fallback={t('partyFallback')}
+        subtitle={t(role === 'seller' ? 'detail.buyer' : 'detail.seller')}
+        action={t('detail.viewProfile')}
+      />
       {party && deal.status !== 'cancelled' && (
         <Button
           variant="secondary"

@@ -2,6 +2,7 @@ import type { PropsWithChildren, ReactNode } from 'react'
 import { Pressable, ScrollView, Text, View } from 'react-native'
 
 import { Card } from '@/components/core/Card'
+import { Icon } from '@/components/core/Icon'
 import { StoredPhoto } from '@/components/core/StoredPhoto'
 import { Tag } from '@/components/core/Tag'
 import type { PublicBucket } from '@/lib/core/images/imageAddresses'
@@ -19,6 +20,8 @@ interface TradeRowProps extends PropsWithChildren {
   /** Above the title; it sets the card apart from the others. */
   highlight?: string | false
   onPress?: () => void
+  /** For a card that stands alone: shows that it leads somewhere. */
+  chevron?: boolean
   /** Below the row and pressed by itself: buttons. */
   footer?: ReactNode
 }
@@ -32,6 +35,7 @@ export function TradeRow({
   tag,
   highlight,
   onPress,
+  chevron = false,
   footer,
   children,
 }: TradeRowProps) {
@@ -54,6 +58,9 @@ export function TradeRow({
           </View>
           {children}
         </View>
+        {chevron && onPress && (
+          <Icon name="chevron-forward" size={18} className="text-tabInactive" />
+        )}
       </Pressable>
       {footer && <View className="px-3 pb-3">{footer}</View>}
     </Card>
