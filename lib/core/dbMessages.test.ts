@@ -42,6 +42,12 @@ test('a rule message shows in the language of the app', () => {
   expect(translateDbMessage(message)).toBe(message)
 })
 
+test('amounts read as everywhere else', () => {
+  expect(translateDbMessage('出價至少要 NT$1050')).toBe('Your bid must be at least NT$1,050.')
+  void i18n.changeLanguage('zh-Hant')
+  expect(translateDbMessage('出價至少要 NT$1050')).toBe('出價至少要 NT$1,050')
+})
+
 test('a captured value is not filled in again', () => {
   expect(translateDbMessage('無效或未啟用的條款版本：{{p1}}')).toBe(
     'Invalid or inactive terms version: {\u2060{p1}}',

@@ -1,6 +1,7 @@
 import templates from '@/locales/zh-Hant/dbErrors.json'
 
 import { FALLBACK_LOCALE, i18n } from '@/lib/core/i18n'
+import { ntd } from '@/lib/core/money'
 
 type MessageKey = keyof typeof templates
 
@@ -45,12 +46,18 @@ export function matchDbMessage(message: string): { key: MessageKey; values: Mess
   return null
 }
 
-/** The backend's sentence in the current language, or as it came when no template knows it. */
-export function translateDbMessage(message: string): string {
+function inCurrentLanguage(message: string): string {
   if (!message || i18n.language === FALLBACK_LOCALE) return message
   const match = matchDbMessage(message)
   return match ? i18n.t(`dbErrors:${match.key}`, match.values) : message
 }
+
+/**
+ * The backend's sentence in the current language, or as it came when no template knows it. Amounts
+ * read as they do everywhere else.
+ */
+export const translateDbMessage = (message: string): string =>
+  inCurrentLanguage(message).replace(/NT\$(\d+)/g, (_, amount) => ntd(Number(amount)))
 
 /** The same for anything thrown. */
 export function dbErrorText(value: unknown): string {

@@ -13,6 +13,7 @@ import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { filterPattern } from '@/lib/core/searchPattern'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
+import { useFreshOnReturn } from '@/lib/core/watched'
 
 export const WANTED_STATUSES = ['open', 'closed', 'fulfilled'] as const
 export type WantedStatus = (typeof WANTED_STATUSES)[number]
@@ -77,8 +78,9 @@ const wantedRows = () =>
 export type WantedPostRecord = QueryData<ReturnType<typeof wantedRows>>[number]
 
 /** One post; null when it is gone. */
-export const useWanted = (id: string) =>
-  useQuery({
+export function useWanted(id: string) {
+  useFreshOnReturn(wantedKey(id))
+  return useQuery({
     queryKey: wantedKey(id),
     queryFn: async ({ signal }) => {
       const { data } = await wantedRows()
@@ -89,6 +91,7 @@ export const useWanted = (id: string) =>
       return data
     },
   })
+}
 
 /** Tells the requester in chat that the member has what they look for. */
 export function useWantedAnswer(post: WantedPostRecord) {
