@@ -33,8 +33,9 @@ function standIn(name: string, exports: object) {
  */
 export async function loadAppReads(client: Client): Promise<Record<string, Read>> {
   standIn('@/lib/core/supabase', { supabase: client })
-  // Modules that read may also show alerts.
+  // Modules that read may also show alerts and follow the screens.
   standIn('react-native', {})
+  standIn('expo-router', {})
 
   const feed = await import('@/lib/feed/feedPaging')
   const { fetchNewsPosts } = await import('@/lib/feed/newsFeed')
