@@ -26,6 +26,9 @@ const config: ExpoConfig = {
       foregroundImage: './assets/brand/icon-foreground.png',
       backgroundColor: palette.light.accent,
     },
+    googleServicesFile: process.env.GOOGLE_SERVICES_JSON || undefined,
+    // React Native's template asks for it, for its tools in debug builds; those keep it.
+    blockedPermissions: ['android.permission.SYSTEM_ALERT_WINDOW'],
   },
   web: { bundler: 'metro', output: 'single' },
   plugins: [
@@ -55,6 +58,7 @@ const config: ExpoConfig = {
       },
     ],
     ['expo-router', { root: './routes', sitemap: false }],
+    './dev/openingIntent.js',
   ],
   experiments: { typedRoutes: true, reactCompiler: true },
   extra: {

@@ -1,3 +1,6 @@
+// React Native's own `fetch` answers only with the whole body; Expo's takes half of one for all of it.
+process.env.EXPO_PUBLIC_USE_RN_FETCH ??= '1'
+
 const fs = require('node:fs')
 const path = require('node:path')
 const { getDefaultConfig } = require('expo/metro-config')

@@ -1,6 +1,6 @@
 // `npm test`: everything that tells whether the project is sound.
-import { spawn, spawnSync } from 'node:child_process'
-import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -34,7 +34,7 @@ await Promise.all([
       'expo',
       ['export', '--platform', 'android', '--output-dir', join(scratch, 'android')],
     ],
-    ['Android project', prebuild],
+    ['Android project', 'node', ['dev/androidProject.mjs']],
   ),
   sequence(['Tests', jest('jest.config.js', '--maxWorkers=4')], ['Browser tests', browserTests]),
 ])
@@ -92,19 +92,4 @@ function jest(config, ...args) {
 async function browserTests(name) {
   env.CHROMIUM = findBrowser()
   await jest('e2e/jest.config.js')(name)
-}
-
-/** The Android project comes whole out of the configuration, in a copy of the sources. */
-async function prebuild(name) {
-  const copy = join(scratch, 'project')
-  const { stdout } = spawnSync('git', ['ls-files', '-co', '--exclude-standard'], {
-    cwd: root,
-    encoding: 'utf8',
-  })
-  for (const file of stdout.split('\n').filter((file) => file && existsSync(join(root, file)))) {
-    cpSync(join(root, file), join(copy, file))
-  }
-  symlinkSync(join(root, 'node_modules'), join(copy, 'node_modules'))
-  const options = { cwd: copy }
-  await step(name, 'expo', ['prebuild', '--platform', 'android', '--no-install'], options)
 }

@@ -1,7 +1,7 @@
 import { Redirect, useIsFocused } from 'expo-router'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { StatusBar, View } from 'react-native'
+import { StatusBar, Text, View } from 'react-native'
 
 import { focusOn } from '@/components/cabinet/accessibilityFocus'
 import {
@@ -182,7 +182,10 @@ function CabinetLabScreen({ memberUid, diagnostics }: CabinetLabScreenProps) {
                 }
               />
             ) : (
-              <Spinner fill />
+              <View className="items-center gap-3">
+                <Spinner />
+                <Text className="text-sm text-muted">{t('cabinetLab.loading')}</Text>
+              </View>
             )}
           </View>
         )}

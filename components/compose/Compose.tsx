@@ -1,9 +1,10 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native'
+import { ScrollView, Text, View } from 'react-native'
 import { useAnimatedRef } from 'react-native-reanimated'
 
+import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { SubmitButton } from '@/components/core/SubmitButton'
@@ -52,7 +53,7 @@ export function Compose() {
   const isBusy = isPublishing || isTakingItem
 
   return (
-    <KeyboardAvoidingView behavior="padding" style={{ flex: 1 }}>
+    <AboveKeyboard>
       <ScrollView
         ref={page}
         className="flex-1 bg-paper"
@@ -136,7 +137,7 @@ export function Compose() {
           </View>
         </View>
       </ScrollView>
-    </KeyboardAvoidingView>
+    </AboveKeyboard>
   )
 }
 

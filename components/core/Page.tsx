@@ -1,6 +1,7 @@
 import type { PropsWithChildren, ReactNode, Ref } from 'react'
-import { KeyboardAvoidingView, ScrollView, View } from 'react-native'
+import { ScrollView, View } from 'react-native'
 
+import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 import { PageNotice, type Notice } from '@/components/core/PageNotice'
 import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { Spinner } from '@/components/core/Spinner'
@@ -41,7 +42,7 @@ export function Page({
   const keyboardVisible = useKeyboardVisible()
   const inset = keyboardVisible ? 0 : bottom
   return (
-    <KeyboardAvoidingView behavior="padding" style={{ flex: 1 }}>
+    <AboveKeyboard>
       <View className="flex-1 bg-paper">
         <ScreenHeader title={title} right={right} />
         {state === 'loading' ? (
@@ -75,6 +76,6 @@ export function Page({
           </>
         )}
       </View>
-    </KeyboardAvoidingView>
+    </AboveKeyboard>
   )
 }

@@ -1,14 +1,6 @@
 import { useEffect, useEffectEvent, useState, type PropsWithChildren, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
-import {
-  KeyboardAvoidingView,
-  Modal,
-  Pressable,
-  ScrollView,
-  Text,
-  useWindowDimensions,
-  View,
-} from 'react-native'
+import { Modal, Pressable, ScrollView, Text, useWindowDimensions, View } from 'react-native'
 import { Gesture, GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler'
 import Animated, {
   Easing,
@@ -19,6 +11,7 @@ import Animated, {
 } from 'react-native-reanimated'
 import { scheduleOnRN } from 'react-native-worklets'
 
+import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 import { IconButton } from '@/components/core/IconButton'
 import { useKeyboardVisible } from '@/lib/core/keyboardVisible'
 import { useInsets } from '@/lib/core/theme'
@@ -125,7 +118,7 @@ function OpenSheet({
     >
       {/* While it slides away, a second tap must not choose again. */}
       <GestureHandlerRootView style={{ flex: 1 }} pointerEvents={visible ? 'auto' : 'none'}>
-        <KeyboardAvoidingView behavior="padding" style={{ flex: 1, justifyContent: 'flex-end' }}>
+        <AboveKeyboard style={{ justifyContent: 'flex-end' }}>
           <Animated.View style={[FILL, backdropStyle]}>
             <Pressable
               accessibilityRole="button"
@@ -195,7 +188,7 @@ function OpenSheet({
               )}
             </View>
           </Animated.View>
-        </KeyboardAvoidingView>
+        </AboveKeyboard>
       </GestureHandlerRootView>
     </Modal>
   )

@@ -56,7 +56,7 @@ export function MarketRow() {
       <Icon name="storefront" size={20} className="text-accent" />
       <View className="min-w-0 flex-1">
         <Text className="text-sm font-bold text-ink">{t('guide.marketEntry')}</Text>
-        <Text numberOfLines={1} className="text-xs text-muted">
+        <Text numberOfLines={2} className="text-xs text-muted">
           {t('guide.marketEntryHint')}
         </Text>
       </View>

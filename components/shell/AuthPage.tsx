@@ -1,6 +1,7 @@
 import type { PropsWithChildren } from 'react'
-import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native'
+import { ScrollView, Text, View } from 'react-native'
 
+import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { useInsets } from '@/lib/core/theme'
 
@@ -17,7 +18,7 @@ export function AuthPage({ children }: PropsWithChildren) {
 /** A form that stays centred while it fits, scrolls when not, and keeps clear of the keyboard. */
 export function AuthForm({ children }: PropsWithChildren) {
   return (
-    <KeyboardAvoidingView behavior="padding" style={{ flex: 1 }}>
+    <AboveKeyboard>
       <ScrollView
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="on-drag"
@@ -25,7 +26,7 @@ export function AuthForm({ children }: PropsWithChildren) {
       >
         <View className="w-full max-w-[440px]">{children}</View>
       </ScrollView>
-    </KeyboardAvoidingView>
+    </AboveKeyboard>
   )
 }
 

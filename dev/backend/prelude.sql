@@ -28,11 +28,8 @@ $$;
 
 grant anon, authenticated, service_role to authenticator;
 
--- public: a new project opens everything to the three API roles; migrations close it again.
+-- public: the three API roles may enter; what they find there, migrations open to them.
 grant usage on schema public to anon, authenticated, service_role;
-alter default privileges in schema public grant all on tables to anon, authenticated, service_role;
-alter default privileges in schema public grant all on functions to anon, authenticated, service_role;
-alter default privileges in schema public grant all on sequences to anon, authenticated, service_role;
 
 create schema if not exists extensions;
 grant usage on schema extensions to anon, authenticated, service_role;

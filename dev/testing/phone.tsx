@@ -46,13 +46,14 @@ export function cutLine(...cuts: (readonly [address: string, at: 'request' | 're
   }
 }
 
-/** The next write to an address arrives, and its answer is lost on the way back. */
-export function loseReply(address: string) {
+/** The next writes to an address arrive, and their answers are lost on the way back. */
+export function loseReply(address: string, times = 1) {
+  let lostSoFar = 0
   globalThis.fetch = async (input, init) => {
     const reply = await connected(input, init)
     const isRead = (init?.method ?? 'GET') === 'GET'
     if (isRead || !String(input).includes(address)) return reply
-    reconnect()
+    if (++lostSoFar === times) reconnect()
     throw lost()
   }
 }

@@ -162,7 +162,11 @@ export function useSanctions() {
   })
   const profile = useQuery({
     queryKey: ['appeals-my-profile', uid],
-    queryFn: async () => (await readOwnProfile().throwOnError()).data,
+    queryFn: async () => {
+      const { data, error } = await readOwnProfile()
+      if (error) throw error
+      return data
+    },
     enabled,
   })
   const appeals = useQuery({

@@ -8,6 +8,7 @@ import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { withUploads } from '@/lib/core/images/uploads'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
+import { answerOf, untilAnswered } from '@/lib/core/refusals'
 import { getGuestMode, requireMember, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -120,7 +121,7 @@ export const isNameRefused = (error: unknown) => rawErrorMessage(error).includes
 export const useRenameGroup = (id: string) =>
   useChange({
     run: (name: string) =>
-      supabase.rpc('rename_group', { p_conversation_id: id, p_name: name }).throwOnError(),
+      answerOf(() => supabase.rpc('rename_group', { p_conversation_id: id, p_name: name })),
     touches: [groupKey(id), conversationKey(id), INBOX_KEY],
     tell: (error) =>
       showFailure(i18n.t('groups:info.err.rename'), error, [
@@ -137,7 +138,7 @@ export const useGroupPicture = (id: string) =>
         async ({ upload, send }) => {
           const { storage_path } = await upload(photo, `group_${id}_${Date.now()}`)
           const picture = { p_conversation_id: id, p_path: storage_path }
-          return send(supabase.rpc('set_group_avatar', picture))
+          return send(untilAnswered(() => supabase.rpc('set_group_avatar', picture)))
         },
         { longEdge: 512 },
       ),
@@ -165,17 +166,17 @@ export const useGroupSettings = (group: Group) =>
       const id = group.id
       if (visibility !== stored.visibility || joinPolicy !== stored.joinPolicy) {
         const access = { p_visibility: visibility, p_join_policy: joinPolicy }
-        await supabase
-          .rpc('set_group_visibility', { p_conversation_id: id, ...access })
-          .throwOnError()
+        await answerOf(() =>
+          supabase.rpc('set_group_visibility', { p_conversation_id: id, ...access }),
+        )
       }
       if (description.trim() !== stored.description) {
-        await supabase
-          .rpc('set_group_description', {
+        await answerOf(() =>
+          supabase.rpc('set_group_description', {
             p_conversation_id: id,
             p_description: description.trim() || null,
-          })
-          .throwOnError()
+          }),
+        )
       }
     },
     touches: [groupKey(group.id), requestsKey(group.id), DIRECTORY_KEY],
@@ -185,14 +186,14 @@ export const useGroupSettings = (group: Group) =>
 export const useNewInviteCode = (id: string) =>
   useChange({
     run: () =>
-      supabase.rpc('regenerate_group_invite_code', { p_conversation_id: id }).throwOnError(),
+      answerOf(() => supabase.rpc('regenerate_group_invite_code', { p_conversation_id: id })),
     touches: [codeKey(id)],
     tell: (error) => showFailure(i18n.t('groups:info.err.generateCode'), error),
   })
 
 export const useRevokeInviteCode = (id: string) =>
   useChange({
-    run: () => supabase.rpc('revoke_group_invite_code', { p_conversation_id: id }).throwOnError(),
+    run: () => answerOf(() => supabase.rpc('revoke_group_invite_code', { p_conversation_id: id })),
     touches: [codeKey(id)],
     tell: (error) => showFailure(i18n.t('groups:info.err.revoke'), error),
   })
@@ -200,13 +201,13 @@ export const useRevokeInviteCode = (id: string) =>
 export const useAnswerRequest = (id: string) =>
   useChange({
     run: ({ userId, accept }: { userId: string; accept: boolean }) =>
-      supabase
-        .rpc('respond_join_request', {
+      answerOf(() =>
+        supabase.rpc('respond_join_request', {
           p_conversation_id: id,
           p_user_id: userId,
           p_accept: accept,
-        })
-        .throwOnError(),
+        }),
+      ),
     touches: [requestsKey(id), groupKey(id)],
     tell: (error) => showFailure(i18n.t('groups:info.err.request'), error),
   })
@@ -214,9 +215,9 @@ export const useAnswerRequest = (id: string) =>
 export const useRemoveMember = (id: string) =>
   useChange({
     run: (userId: string) =>
-      supabase
-        .rpc('remove_group_member', { p_conversation_id: id, p_user_id: userId })
-        .throwOnError(),
+      answerOf(() =>
+        supabase.rpc('remove_group_member', { p_conversation_id: id, p_user_id: userId }),
+      ),
     touches: [groupKey(id)],
     tell: (error) => showFailure(i18n.t('groups:info.err.remove'), error),
   })
@@ -242,10 +243,10 @@ async function fetchOwnPlace(conversationId: string): Promise<Place> {
 export async function reachPlace(
   conversationId: string,
   place: Place,
-  call: PromiseLike<unknown>,
+  call: Parameters<typeof answerOf>[0],
 ): Promise<void> {
   try {
-    await call
+    await answerOf(call)
   } catch (error) {
     const isDone =
       rawErrorMessage(error).includes('group not found') &&
@@ -261,7 +262,7 @@ const useGoing = (
 ) =>
   useMutation({
     mutationFn: () =>
-      reachPlace(id, 'none', supabase.rpc(procedure, { p_conversation_id: id }).throwOnError()),
+      reachPlace(id, 'none', () => supabase.rpc(procedure, { p_conversation_id: id })),
     // Nobody waits for these: the member is on the way out.
     onSuccess: () => {
       refreshInbox()

@@ -8,6 +8,7 @@ import { showFailure } from '@/lib/core/alerts'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { answerOf, writeOnce } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
 
 /** Members picked one by one, in the order of the taps. */
@@ -29,18 +30,16 @@ interface NewGroup extends GroupSettings {
 export function useCreateGroup() {
   const enterGroup = useEnterGroup()
   return useMutation({
-    mutationFn: async ({ name, memberIds, visibility, joinPolicy, description }: NewGroup) => {
-      const { data } = await supabase
-        .rpc('create_group', {
+    mutationFn: ({ name, memberIds, visibility, joinPolicy, description }: NewGroup) =>
+      answerOf(() =>
+        supabase.rpc('create_group', {
           p_name: name.trim(),
           p_member_ids: memberIds,
           p_visibility: visibility,
           p_join_policy: joinPolicy,
           p_description: description.trim() || null,
-        })
-        .throwOnError()
-      return data
-    },
+        }),
+      ),
     onSuccess: (id) => enterGroup(id, 'replace'),
     onError: (error) =>
       showFailure(i18n.t('groups:new.failedTitle'), error, [
@@ -56,18 +55,20 @@ export function useCreateGroup() {
 const memberIdsKey = (id: string) => ['group-member-ids', id] as const
 const toSet = (ids: string[]): ReadonlySet<string> => new Set(ids)
 
+async function fetchMemberIds(id: string): Promise<string[]> {
+  const { data } = await supabase
+    .from('conversation_members')
+    .select('user_id')
+    .eq('conversation_id', id)
+    .throwOnError()
+  return data.map((member) => member.user_id)
+}
+
 /** Who has a place in the group, invitations included. */
 export const useGroupMemberIds = (id: string) =>
   useQuery({
     queryKey: memberIdsKey(id),
-    queryFn: async () => {
-      const { data } = await supabase
-        .from('conversation_members')
-        .select('user_id')
-        .eq('conversation_id', id)
-        .throwOnError()
-      return data.map((member) => member.user_id)
-    },
+    queryFn: () => fetchMemberIds(id),
     select: toSet,
   })
 
@@ -75,10 +76,21 @@ export const useGroupMemberIds = (id: string) =>
 export const useAddMembers = (id: string) =>
   useMutation({
     mutationFn: async (memberIds: string[]) => {
-      const { data } = await supabase
-        .rpc('add_group_members', { p_conversation_id: id, p_member_ids: memberIds })
-        .throwOnError()
-      return data ?? 0
+      const people = { p_conversation_id: id, p_member_ids: memberIds }
+      let invited = 0
+      await writeOnce(
+        supabase.rpc('add_group_members', people).then((reply) => {
+          invited = reply.data ?? 0
+          return reply
+        }),
+        async () => {
+          // Only who had no place yet could be picked.
+          const present = await fetchMemberIds(id)
+          invited = memberIds.filter((memberId) => present.includes(memberId)).length
+          return invited > 0
+        },
+      )
+      return invited
     },
     onSuccess: (n) => {
       void queryClient.invalidateQueries({ queryKey: groupKey(id) })

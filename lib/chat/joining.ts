@@ -10,6 +10,7 @@ import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
+import { answerOf } from '@/lib/core/refusals'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -78,15 +79,15 @@ type Way = 'join' | 'request' | 'cancel'
 
 const WAYS: Record<Way, { go: (id: string) => PromiseLike<unknown>; failed: () => string }> = {
   join: {
-    go: (id) => supabase.rpc('join_public_group', { p_conversation_id: id }).throwOnError(),
+    go: (id) => answerOf(() => supabase.rpc('join_public_group', { p_conversation_id: id })),
     failed: () => i18n.t('groups:explore.joinFailed'),
   },
   request: {
-    go: (id) => supabase.rpc('request_join_group', { p_conversation_id: id }).throwOnError(),
+    go: (id) => answerOf(() => supabase.rpc('request_join_group', { p_conversation_id: id })),
     failed: () => i18n.t('groups:explore.requestFailed'),
   },
   cancel: {
-    go: (id) => supabase.rpc('cancel_join_request', { p_conversation_id: id }).throwOnError(),
+    go: (id) => answerOf(() => supabase.rpc('cancel_join_request', { p_conversation_id: id })),
     failed: () => i18n.t('groups:explore.cancelFailed'),
   },
 }
@@ -114,11 +115,9 @@ export function useRedeemCode(onDone: () => void) {
   const enterGroup = useEnterGroup()
   return useMutation({
     mutationFn: async (code: string) => {
-      const { data } = await supabase
-        .rpc('redeem_group_invite_code', { p_code: code })
-        .throwOnError()
-      if (!data) throw new UserFacingError(i18n.t('groups:explore.invalidCode'))
-      return data
+      const id = await answerOf(() => supabase.rpc('redeem_group_invite_code', { p_code: code }))
+      if (!id) throw new UserFacingError(i18n.t('groups:explore.invalidCode'))
+      return id
     },
     onSuccess: (id) => {
       onDone()
@@ -184,12 +183,8 @@ export function useAnswerInvite() {
   const enterGroup = useEnterGroup()
   return useMutation({
     mutationFn: ({ id, accept }: { id: string; accept: boolean }) =>
-      reachPlace(
-        id,
-        accept ? 'member' : 'none',
-        supabase
-          .rpc('respond_group_invite', { p_conversation_id: id, p_accept: accept })
-          .throwOnError(),
+      reachPlace(id, accept ? 'member' : 'none', () =>
+        supabase.rpc('respond_group_invite', { p_conversation_id: id, p_accept: accept }),
       ),
     onSuccess: (_, { id, accept }) => {
       void queryClient.invalidateQueries({ queryKey: groupKey(id) })

@@ -6,6 +6,7 @@ import { changeText, editEnded, editStored, roomText } from '@/lib/chat/roomText
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
+import { answerOf } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
 
 /** Only words of one's own can be changed or copied; photos and cards can't. */
@@ -51,7 +52,7 @@ export function useStoreEdit(conversationId: string) {
   const { mutate, isPending } = useMutation({
     mutationFn: async ({ message, body }: { message: ChatMessage; body: string }) => {
       const edit = { p_msg_id: message.id, p_body: body }
-      await supabase.rpc('edit_chat_message', edit).throwOnError()
+      await answerOf(() => supabase.rpc('edit_chat_message', edit))
     },
     onSuccess: (_, { message: edited, body }) => {
       const { id, conversation_id } = edited

@@ -3,7 +3,7 @@ import type { QueryData } from '@supabase/supabase-js'
 import { stamp } from '@/lib/core/clock'
 import type { TablesInsert } from '@/lib/core/database.types'
 import { i18n } from '@/lib/core/i18n'
-import { isDuplicate } from '@/lib/core/refusals'
+import { isDuplicate, untilAnswered } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
 
 const MESSAGE = `
@@ -52,7 +52,9 @@ export async function fetchMessage(id: number): Promise<ChatMessage> {
  * earlier call was lost, counts as stored now.
  */
 export async function insertMessage(message: TablesInsert<'chat_messages'> & { send_key: string }) {
-  const reply = await supabase.from('chat_messages').insert(message).select(MESSAGE).single()
+  const reply = await untilAnswered(() =>
+    supabase.from('chat_messages').insert(message).select(MESSAGE).single(),
+  )
   if (!isDuplicate(reply.error)) return reply
   const { sender_id, send_key } = message
   return messages().match({ sender_id, send_key }).single()

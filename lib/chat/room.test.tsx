@@ -9,14 +9,16 @@ import { Alert } from 'react-native'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { reachPlace } from '@/lib/chat/groups'
+import { useAddMembers } from '@/lib/chat/inviting'
 import { useLiveMessages } from '@/lib/chat/liveMessages'
-import { confirmRecall } from '@/lib/chat/messageActions'
+import { confirmRecall, useStoreEdit } from '@/lib/chat/messageActions'
 import { messageCame, messagesQuery, refreshMessages } from '@/lib/chat/messageList'
 import { fetchMessage } from '@/lib/chat/messages'
 import { useReadMarker } from '@/lib/chat/readMarker'
 import { useRoom } from '@/lib/chat/room'
-import { changeText, openText, roomText, typed } from '@/lib/chat/roomText'
+import { changeText, editBegun, openText, roomText, typed } from '@/lib/chat/roomText'
 import { sendText, useArrivedText, useSendPhoto } from '@/lib/chat/sending'
+import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { dm, messagesIn, sent } from '@/supabase/tests/chatting'
 import { newMembers, operator, type Member } from '@/supabase/tests/members'
@@ -112,9 +114,25 @@ test('an open room hears others write, answer, edit and recall, and reads what i
   await Promise.all([mika, nosy].map(({ client }) => client.removeAllChannels()))
 })
 
-test('a text whose answer is lost comes back, and is there once when it is sent again', async () => {
-  changeText(room, typed('only once'))
+test('a text whose answer is lost is sent, and so is its edit', async () => {
+  changeText(room, typed('quiet'))
   loseReply('/rest/v1/chat_messages')
+  await sendText(room)
+  const { id } = (await messagesIn(mika, room))!.at(-1)!
+  changeText(room, editBegun(await fetchMessage(id)))
+  changeText(room, typed('loud'))
+  const { result, unmount } = render(() => useStoreEdit(room))
+  loseReply('/rpc/edit_chat_message')
+  await act(async () => result.current.store())
+  await waitFor(() => expect(roomText(room)).toMatchObject({ input: '', editing: null }))
+  expect((await stored()).at(-1)).toBe('loud')
+  expect(alerts).not.toHaveBeenCalled()
+  unmount()
+})
+
+test('one that stays unanswered comes back, and is there once when it is sent again', async () => {
+  changeText(room, typed('only once'))
+  loseReply('/rest/v1/chat_messages', 2)
   await sendText(room)
   expect(alerts).toHaveBeenCalledTimes(1)
   expect(roomText(room).input).toBe('only once')
@@ -125,7 +143,7 @@ test('a text whose answer is lost comes back, and is there once when it is sent 
 
 test('it leaves the field by itself once it stands among the messages', async () => {
   changeText(room, typed('here already'))
-  loseReply('/rest/v1/chat_messages')
+  loseReply('/rest/v1/chat_messages', 2)
   await sendText(room)
   expect(roomText(room).input).toBe('here already')
   const { unmount } = render(() =>
@@ -137,7 +155,7 @@ test('it leaves the field by itself once it stands among the messages', async ()
 
 test('a photo that is tried again is one message with its one file', async () => {
   const { result, unmount } = render(() => useSendPhoto(room))
-  loseReply('/rest/v1/chat_messages')
+  loseReply('/rest/v1/chat_messages', 2)
   await act(async () => result.current.send({ uri: 'file:///photo', width: 4, height: 3 }))
   // The alert offers to try again, which the test does.
   await waitFor(() => expect(result.current.isSending).toBe(false))
@@ -200,7 +218,7 @@ test('what was read is marked, though the reader was away when marking it failed
   unmount()
 })
 
-test('leaving or accepting again, after a lost answer, is done; anything else still fails', async () => {
+test('an answer that is lost on the way back undoes nothing, and a refusal stays one', async () => {
   const { data: group } = await haru.client
     .rpc('create_group', {
       p_name: 'Figures',
@@ -210,17 +228,29 @@ test('leaving or accepting again, after a lost answer, is done; anything else st
       p_description: null,
     })
     .throwOnError()
-  const answer = (accept: boolean) =>
-    mika.client
-      .rpc('respond_group_invite', { p_conversation_id: group, p_accept: accept })
-      .throwOnError()
-  const leave = () => mika.client.rpc('leave_group', { p_conversation_id: group }).throwOnError()
+  const answer = (accept: boolean) => () =>
+    mika.client.rpc('respond_group_invite', { p_conversation_id: group, p_accept: accept })
 
+  loseReply('/rpc/respond_group_invite')
   await reachPlace(group, 'member', answer(true))
-  await reachPlace(group, 'member', answer(true))
-  await expect(reachPlace(group, 'none', answer(false))).rejects.toThrow('group not found')
-  await reachPlace(group, 'none', leave())
-  await reachPlace(group, 'none', leave())
+  await expect(reachPlace(group, 'none', answer(false))).rejects.toMatchObject({
+    message: 'group not found',
+  })
+  loseReply('/rpc/leave_group')
+  await reachPlace(group, 'none', () =>
+    mika.client.rpc('leave_group', { p_conversation_id: group }),
+  )
+
+  signIn(haru)
+  const { result, unmount } = render(() => useAddMembers(group))
+  loseReply('/rpc/add_group_members')
+  await act(() => result.current.mutateAsync([mika.id]))
+  expect(alerts).toHaveBeenLastCalledWith(
+    i18n.t('groups:add.sentTitle'),
+    i18n.t('groups:add.sentBody', { n: 1 }),
+  )
+  unmount()
+  signIn(mika)
 })
 
 test('a group that was left opens again for who comes back, and names whoever joined since', async () => {

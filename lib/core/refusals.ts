@@ -31,6 +31,15 @@ export async function untilAnswered<R extends Reply>(write: () => PromiseLike<R>
   return reply.error && !isDefiniteRefusal(reply.error, reply.status) ? write() : reply
 }
 
+/** As `untilAnswered`, for what it answers in the end; a failure is thrown. */
+export async function answerOf<R extends Reply & { data: unknown }>(
+  write: () => PromiseLike<R>,
+): Promise<Extract<R, { error: null }>['data']> {
+  const { data, error } = await untilAnswered(write)
+  if (error) throw error
+  return data
+}
+
 /**
  * Makes a write that can't be repeated, or throws its failure. When its reply may have been lost, now
  * or at an earlier try, `stands` tells whether what was asked for is there.

@@ -1,3 +1,6 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
 import { fetchInTime } from '@/lib/core/requests'
 import { isTransientError } from '@/lib/core/transient'
 
@@ -39,4 +42,35 @@ test('photos get more time, and a caller may still give up', async () => {
   jest.advanceTimersByTime(60_000)
   caller.abort()
   expect(await upload).toMatchObject({ name: 'AbortError' })
+})
+
+describe('an answer whose headers came', () => {
+  const answerWith = (
+    start: (body: ReadableStreamDefaultController, signal: AbortSignal) => void,
+  ) => {
+    globalThis.fetch = async (_, init) =>
+      new Response(new ReadableStream({ start: (body) => start(body, init!.signal!) }))
+  }
+
+  test('is none when the rest breaks off', async () => {
+    answerWith((body) => {
+      body.enqueue(new TextEncoder().encode('[{"id":'))
+      body.error(new TypeError('Network request failed'))
+    })
+    const error = await failureOf(fetchInTime('https://backend/rest/v1/posts'))
+    expect(error).toMatchObject({ message: 'Network request failed' })
+  })
+
+  test('is lost when the rest does not come in time', async () => {
+    answerWith((body, signal) => signal.addEventListener('abort', () => body.error(signal.reason)))
+    const read = failureOf(fetchInTime('https://backend/rest/v1/posts'))
+    await jest.advanceTimersByTimeAsync(30_000)
+    expect(await read).toMatchObject({ message: 'Network request timed out' })
+  })
+
+  test('can be read as ever', async () => {
+    globalThis.fetch = async () => Response.json([{ id: 1 }])
+    const reply = await fetchInTime('https://backend/rest/v1/posts')
+    expect(await reply.json()).toEqual([{ id: 1 }])
+  })
 })

@@ -32,6 +32,8 @@ export async function fetchInTime(input: RequestInfo | URL, init?: RequestInit):
     const sentAt = Date.now()
     const reply = await fetch(input, { ...init, signal: limit.signal })
     noteServerTime(reply.headers, sentAt)
+    // An answer is there when its body is: the limit holds for that too, and half of one is none.
+    await reply.clone().blob()
     return reply
   } catch (error) {
     throw isLate ? new TypeError('Network request timed out') : error

@@ -18,6 +18,7 @@ const mockPhone = {
 }
 jest.mock('expo-notifications', () => ({
   getLastNotificationResponse: () => mockPhone.started,
+  clearLastNotificationResponse: () => (mockPhone.started = null),
   addNotificationResponseReceivedListener: (listener: typeof mockPhone.tap) => {
     mockPhone.tap = listener
     return { remove: () => {} }
@@ -42,11 +43,14 @@ beforeEach(() => {
 test('the tap that started the app waits for the member, and opens once', () => {
   mockPhone.started = tapOn({ type: 'comment', post_id: 'p' })
   beginAs(people.visitor)
-  renderHook(() => useNotificationTaps())
+  const start = renderHook(() => useNotificationTaps())
   expect(mockPush).not.toHaveBeenCalled()
   act(() => beginAs(people.member))
   act(() => beginAs(people.newcomer))
   act(() => beginAs(people.member))
+  // The screen can be closed and opened again while the app runs on.
+  start.unmount()
+  renderHook(() => useNotificationTaps())
   expect(mockPush.mock.calls).toEqual([[{ pathname: '/post/[id]', params: { id: 'p' } }]])
 })
 

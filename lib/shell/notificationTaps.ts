@@ -62,6 +62,8 @@ export function useNotificationTaps(): void {
     const request = tap?.notification.request
     if (!isMemberReady || !request || request.identifier === handled.current) return
     handled.current = request.identifier
+    // Else it would open again with the next activity of the same run.
+    Notifications.clearLastNotificationResponse()
     open(request)
   }, [tap, isMemberReady])
 }

@@ -5,11 +5,17 @@ import type { ProfileRecord } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
 const RETRY_WAITS_MS = [400, 800]
-const NO_ROW = 'PGRST116'
+/** The error of an answer that found no profile. */
+export const NO_ROW = 'PGRST116'
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-export const readOwnProfile = () => supabase.rpc('get_my_profile').single<ProfileRecord>()
+export async function readOwnProfile() {
+  const answer = await supabase.rpc('get_my_profile').single<ProfileRecord>()
+  // Neither a row nor an error: the answer broke off, and doesn't say that there is no profile.
+  if (!answer.data && !answer.error) throw new TypeError('Network request failed')
+  return answer
+}
 
 /** The signed-in member's profile; null while they have none. */
 export async function fetchOwnProfile(): Promise<ProfileRecord | null> {

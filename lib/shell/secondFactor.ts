@@ -6,9 +6,7 @@ import { i18n } from '@/lib/core/i18n'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
-import { readOwnProfile } from '@/lib/shell/ownProfile'
-
-const NO_ROW = 'PGRST116'
+import { NO_ROW, readOwnProfile } from '@/lib/shell/ownProfile'
 
 /**
  * Loads the member's profile and lets them in, or answers why it could not be read. Somebody

@@ -173,6 +173,12 @@ test.each([
   expect(mockProfile).toHaveBeenCalledTimes(1)
 })
 
+test('an answer that broke off does not make a member a newcomer', async () => {
+  mockProfile.mockResolvedValue({ data: null, error: null, status: 200 })
+  await start(holds(mei))
+  expect(now()).toEqual(atBootError)
+})
+
 test('a profile is tried for three times; then a retry is offered', async () => {
   mockProfile.mockResolvedValue(unanswered)
   const { retry } = await start(holds(mei))

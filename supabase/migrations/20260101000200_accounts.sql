@@ -9,7 +9,7 @@ create table public.profiles (
   avatar_url text,
   bio text check (char_length(bio) <= 200),
   city text check (private.is_county(city)),
-  main_categories text[] not null default '{}',
+  main_categories text[] not null default '{}' check (pg_column_size(main_categories) <= 10000),
   post_layout text check (post_layout in ('grid', 'list', 'large')),
   rating_avg numeric(3, 2),
   rating_count integer not null default 0,
@@ -291,7 +291,7 @@ create table private.consent_records (
   id bigint generated always as identity primary key,
   user_id uuid not null references public.profiles (id) on delete cascade,
   kind text not null check (kind in ('terms', 'social_promotion')),
-  version text not null,
+  version text not null check (char_length(version) <= 100),
   granted boolean not null,
   adult_confirmed boolean not null,
   created_at timestamptz not null default now()

@@ -45,7 +45,7 @@ create table public.subscriptions (
   id uuid primary key default gen_random_uuid(),
   subscriber_id uuid not null references public.profiles (id) on delete cascade,
   target_type text not null check (target_type in ('profile', 'category')),
-  target_id text not null,
+  target_id text not null check (char_length(target_id) <= 100),
   created_at timestamptz not null default now(),
   unique (subscriber_id, target_type, target_id)
 );

@@ -2,7 +2,7 @@
 
 create table public.catalog_items (
   id uuid primary key default gen_random_uuid(),
-  category text not null,
+  category text not null check (char_length(category) <= 100),
   name text not null check (btrim(name) <> ''),
   brand text,
   series text,
@@ -12,7 +12,7 @@ create table public.catalog_items (
   release_year integer,
   scale text check (private.is_scale(scale)),
   official_image_url text,
-  note text,
+  note text check (char_length(note) <= 10000),
   status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
   submitted_by uuid references public.profiles (id) on delete set null,
   base_item_id uuid references public.catalog_items (id) on delete set null,
@@ -23,7 +23,7 @@ create table public.catalog_items (
     || coalesce(' ' || series, '')
     || coalesce(' ' || character_name, '')
     || coalesce(' ' || product_code, '')
-  ) stored,
+  ) stored check (char_length(search_text) <= 2000),
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );

@@ -149,7 +149,7 @@ create table public.post_videos (
   post_id uuid not null references public.posts (id) on delete cascade,
   provider text not null default 'youtube',
   video_id text not null,
-  external_url text,
+  external_url text check (char_length(external_url) <= 2000),
   is_short boolean not null default false,
   sort_order integer not null,
   check (
@@ -517,7 +517,9 @@ create table public.post_templates (
   id uuid primary key default gen_random_uuid(),
   owner_id uuid not null references public.profiles (id) on delete cascade,
   name text not null check (char_length(name) between 1 and 20),
-  categories text[] not null default '{}' check (cardinality(categories) <= 30),
+  categories text[] not null default '{}' check (
+    cardinality(categories) <= 30 and pg_column_size(categories) <= 10000
+  ),
   scale text check (char_length(scale) <= 20),
   caption text check (char_length(caption) <= 2000),
   is_nsfw boolean not null default false,

@@ -5,7 +5,7 @@
 -- The ways to pay and deliver in auctions, wanted posts and group orders.
 create function private.are_payment_methods(p_methods text[]) returns boolean
 language sql immutable set search_path = '' as $$
-  select cardinality(p_methods) > 0
+  select cardinality(p_methods) between 1 and 20
     and p_methods <@ array['bank_transfer', 'seven_eleven_pay', 'family_mart_pay', 'meetup', 'cod']
 $$;
 grant execute on function private.are_payment_methods(text[]) to authenticated;
@@ -139,7 +139,7 @@ create table public.listings (
   authenticity text not null check (authenticity in ('official', 'third_party', 'gk')),
   opened_state text check (opened_state in ('sealed', 'opened_unused', 'used')),
   box_state text check (box_state in ('intact', 'minor_wear', 'damaged', 'no_box')),
-  disclosures text[] not null default '{}' check (disclosures <@ array[
+  disclosures text[] not null default '{}' check (cardinality(disclosures) <= 20 and disclosures <@ array[
     'missing_parts', 'loose_joints', 'broken_pegs', 'repaint_repair', 'modified', 'yellowing',
     'sticky', 'bonus_included', 'unchecked_sealed'
   ]),
@@ -149,7 +149,7 @@ create table public.listings (
   joint_note text,
   accessories_complete boolean,
   trade_methods text[] not null
-    check (cardinality(trade_methods) > 0 and trade_methods <@ array['meetup', 'seven_eleven']),
+    check (cardinality(trade_methods) between 1 and 20 and trade_methods <@ array['meetup', 'seven_eleven']),
   meetup_area text check (private.is_county(meetup_area)),
   description text check (char_length(description) <= 2000),
   status text not null default 'active'

@@ -24,7 +24,7 @@ create table public.chat_messages (
   unique (sender_id, send_key),
   check (num_nonnulls(post_id, listing_id, wanted_id, auction_id) <= 1),
   -- Members of a conversation may read the photos that it names: only the sender's own.
-  check (starts_with(image_path, sender_id::text || '/'))
+  check (starts_with(image_path, sender_id::text || '/') and char_length(image_path) <= 200)
 );
 
 create index on public.chat_messages (conversation_id, id desc);

@@ -52,6 +52,15 @@ language sql security definer set search_path = '' as $$
   where id = any (p_ids);
 $$;
 
+-- The database calls the sender through this extension.
+do $$
+begin
+  if exists (select from pg_available_extensions where name = 'pg_net') then
+    create extension if not exists pg_net with schema extensions;
+  end if;
+end
+$$;
+
 -- Calls the sender while the queue holds something for it. The hosted service knows its address and
 -- key from the vault, as `push_sender_url` and `push_sender_key`; elsewhere nothing happens.
 create function private.call_push_sender() returns void
@@ -69,7 +78,9 @@ begin
   select decrypted_secret into v_key from vault.decrypted_secrets where name = 'push_sender_key';
   if v_url is not null and v_key is not null then
     perform net.http_post(
-      url := v_url, headers := jsonb_build_object('Authorization', 'Bearer ' || v_key)
+      url := v_url, headers := jsonb_build_object('apikey', v_key),
+      -- Longer than it works.
+      timeout_milliseconds := 90000
     );
   end if;
 end

@@ -4,6 +4,7 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
+  addPost,
   follow,
   like,
   newCast,
@@ -16,6 +17,8 @@ import {
   type Member,
 } from './members'
 import { OWN_FOLDER, SECOND_FACTOR, SUSPENDED } from './refusals'
+import { add } from './rows'
+import { inAnHour, OFFER } from './trades'
 
 const TERMS = '2026-10-30'
 
@@ -284,9 +287,57 @@ describe('files', () => {
     expect(listed.data?.map((file) => file.name)).toEqual(['a.jpg'])
   })
 
-  test('are pictures', async () => {
+  test('are pictures of a sound size', async () => {
     const { error } = await upload(bob.client, `${bob.id}/page.html`, 'avatars', 'text/html')
     expect(error?.message).toMatch(/mime type text\/html is not supported/)
+    const huge = new Uint8Array(11 * 1024 * 1024)
+    const stored = await bob.client.storage
+      .from('avatars')
+      .upload(`${bob.id}/huge.jpg`, huge, { contentType: 'image/jpeg' })
+    expect(stored.error?.message).toMatch(/exceeded the maximum allowed size/)
+  })
+
+  test('are not exchanged while a post or a trade shows them', async () => {
+    const member = await newMember(backend)
+    const { client, id } = member
+    const terms = { title: 'Robot', payment_methods: ['cod'] }
+    const post = { post_id: await addPost(backend, member) }
+    const listing = { listing_id: await add(backend, 'listings', { seller_id: id, ...OFFER }) }
+    const auction = {
+      auction_id: await add(backend, 'auctions', {
+        ...terms,
+        seller_id: id,
+        start_price: 100,
+        min_increment: 10,
+        ends_at: inAnHour(),
+      }),
+    }
+    const order = {
+      group_order_id: await add(backend, 'group_orders', {
+        ...terms,
+        organizer_id: id,
+        unit_price: 10,
+        close_at: inAnHour(),
+        visibility: 'public',
+      }),
+    }
+    const images = [
+      ['post_images', post, 'photo.jpg'],
+      ['post_images', post, 'small.jpg', 'small_thumb.jpg'],
+      ['post_images', post, 'named_thumb.jpg'],
+      ['listing_images', listing, 'listing.jpg'],
+      ['auction_images', auction, 'auction.jpg'],
+      ['group_order_images', order, 'order.jpg'],
+    ] as const
+    for (const [place, [table, owner, shown, file = shown]] of images.entries()) {
+      const bucket = table.replace('_images', '-images').replace('_', '-')
+      expect((await upload(client, `${id}/${file}`, bucket)).error).toBeNull()
+      const image = { ...owner, storage_path: `${id}/${shown}`, sort_order: place + 1 }
+      await operator(backend).from(table).insert(image).throwOnError()
+      await client.storage.from(bucket).remove([`${id}/${file}`])
+      const again = await upload(client, `${id}/${file}`, bucket)
+      expect(again.error?.message).toMatch(/row-level security/)
+    }
   })
 
   test('banned members upload none', async () => {

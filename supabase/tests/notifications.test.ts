@@ -66,6 +66,17 @@ describe('notifications', () => {
     await signOut(await oweSecondFactor(backend, member))
     expect(await tokens()).toEqual([])
   })
+
+  test('go to the ten devices that a member used last', async () => {
+    const member = await newMember(backend)
+    const claim = (device: string) =>
+      member.client.rpc('claim_push_token', { p_token: device, p_device_type: 'android' })
+    const devices = Array.from({ length: 12 }, (_, i) => `many-${i + 10}`)
+    for (const device of devices) await claim(device).throwOnError()
+    await claim(devices[3]!).throwOnError()
+    const { data } = await member.client.from('push_tokens').select('expo_push_token')
+    expect(data!.map((row) => row.expo_push_token).sort()).toEqual(devices.slice(2))
+  })
 })
 
 describe('announcements', () => {

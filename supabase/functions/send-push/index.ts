@@ -1,4 +1,4 @@
-// Sends the queued pushes to the members' phones. The scheduler calls it with the service key.
+// Sends the queued pushes to the members' phones. The scheduler calls it with a secret key.
 import texts from '@/locales/zh-Hant/notifications.json' with { type: 'json' }
 import { sendPushes } from '@/supabase/functions/send-push/sendPushes'
 
@@ -9,12 +9,16 @@ declare const Deno: {
 }
 
 const url = Deno.env.get('SUPABASE_URL')
-const key = Deno.env.get('SUPABASE_SERVICE_ROLE_KEY')
+/** The project's secret keys, and the service key that older projects have instead. */
+const keys = [
+  ...Object.values(JSON.parse(Deno.env.get('SUPABASE_SECRET_KEYS') ?? '{}')),
+  Deno.env.get('SUPABASE_SERVICE_ROLE_KEY'),
+]
 
-async function call(procedure: string, args: object): Promise<Response> {
+async function call(key: string, procedure: string, args: object): Promise<Response> {
   const response = await fetch(`${url}/rest/v1/rpc/${procedure}`, {
     method: 'POST',
-    headers: { apikey: key!, Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' },
+    headers: { apikey: key, Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' },
     body: JSON.stringify(args),
   })
   if (!response.ok) throw new Error(`${procedure}: ${response.status} ${await response.text()}`)
@@ -22,13 +26,12 @@ async function call(procedure: string, args: object): Promise<Response> {
 }
 
 Deno.serve(async (request) => {
-  if (!key || request.headers.get('Authorization') !== `Bearer ${key}`) {
-    return new Response(null, { status: 401 })
-  }
+  const key = request.headers.get('apikey')
+  if (!key || !keys.includes(key)) return new Response(null, { status: 401 })
   const queue = {
-    take: async (limit: number) => (await call('take_pushes', { p_limit: limit })).json(),
+    take: async (limit: number) => (await call(key, 'take_pushes', { p_limit: limit })).json(),
     settle: async (ids: number[], missed: Record<string, string[]>, gone: string[]) => {
-      await call('settle_pushes', { p_ids: ids, p_missed: missed, p_gone_tokens: gone })
+      await call(key, 'settle_pushes', { p_ids: ids, p_missed: missed, p_gone_tokens: gone })
     },
   }
   return Response.json({ taken: await sendPushes(queue, texts) })

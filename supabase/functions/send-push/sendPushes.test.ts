@@ -43,6 +43,9 @@ async function send(faults: Record<string, string> = {}, senders = 1): Promise<P
     if (!String(input).startsWith('https://exp.host/')) return network(input, init)
     const messages = JSON.parse(String(init?.body)) as PushMessage[]
     expect(messages.length).toBeLessThanOrEqual(100)
+    if (messages.some(({ to }) => faults[to] === 'refused')) {
+      return Response.json({ errors: [{ code: 'VALIDATION_ERROR' }] }, { status: 400 })
+    }
     received.push(...messages)
     const ticket = ({ to }: PushMessage) =>
       faults[to] ? { status: 'error', details: { error: faults[to] } } : { status: 'ok' }
@@ -78,6 +81,20 @@ test('a push reaches every device; one that failed is tried again, one that is g
   expect(await send()).toEqual([])
   const { data } = await ann.client.from('push_tokens').select('expo_push_token').throwOnError()
   expect(data).toEqual([{ expo_push_token: 'phone' }])
+})
+
+test('one device that the relay refuses keeps no push from the others', async () => {
+  await backend.sql(`insert into private.push_queue (user_id, type, payload)
+    select '${ann.id}', 'system', jsonb_build_object('message', n::text)
+    from generate_series(1, 20) n`)
+  await bob.client
+    .rpc('claim_push_token', { p_token: 'foreign', p_device_type: 'android' })
+    .throwOnError()
+  await backend.sql(`insert into private.push_queue (user_id, type, payload)
+    values ('${bob.id}', 'system', '{"message": "0"}')`)
+  const sent = await send({ foreign: 'refused' })
+  expect(sent.map(({ body }) => Number(body))).toEqual(Array.from({ length: 20 }, (_, n) => n + 1))
+  await bob.client.from('push_tokens').delete().eq('expo_push_token', 'foreign').throwOnError()
 })
 
 test('a chat message comes with its sender and its words', async () => {

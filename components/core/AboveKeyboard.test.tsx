@@ -1,0 +1,30 @@
+import { act, fireEvent, render } from '@testing-library/react-native'
+import { DeviceEventEmitter, StyleSheet, Text } from 'react-native'
+
+import { AboveKeyboard } from '@/components/core/AboveKeyboard'
+
+test('makes room for the keyboard, and leaves none once it has closed', async () => {
+  const screen = render(
+    <AboveKeyboard>
+      <Text>content</Text>
+    </AboveKeyboard>,
+  )
+  const space = () => StyleSheet.flatten(screen.root.props.style).paddingBottom
+  const tell = (event: string, screenY: number) =>
+    act(async () => DeviceEventEmitter.emit(event, { endCoordinates: { screenY } }))
+  await act(async () =>
+    fireEvent(screen.root, 'layout', {
+      nativeEvent: { layout: { x: 0, y: 0, width: 360, height: 800 } },
+      persist: () => {},
+    }),
+  )
+
+  expect(space()).toBe(0)
+  await tell('keyboardDidShow', 480)
+  expect(space()).toBe(320)
+  // The system's bars are left out of the height that comes with it.
+  await tell('keyboardDidHide', 744)
+  expect(space()).toBe(0)
+  await tell('keyboardDidShow', 480)
+  expect(space()).toBe(320)
+})

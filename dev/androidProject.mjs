@@ -1,0 +1,83 @@
+// Generates the Android project in a copy of the sources, and reads in it what the phone will be told.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import {
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+import plugins from 'expo/config-plugins.js'
+
+import { root } from './packages.mjs'
+
+const { Manifest } = plugins.AndroidConfig
+const copy = mkdtempSync(join(tmpdir(), 'tandrelix-android-'))
+process.on('exit', () => rmSync(copy, { recursive: true, force: true }))
+const generated = (path) => readFileSync(join(copy, 'android/app', path), 'utf8')
+
+const files = execFileSync('git', ['ls-files', '-co', '--exclude-standard', '-z'], { cwd: root })
+for (const file of files.toString().split('\0')) {
+  if (file && existsSync(join(root, file))) cpSync(join(root, file), join(copy, file))
+}
+symlinkSync(join(root, 'node_modules'), join(copy, 'node_modules'))
+const pushProject = '{ "project_info": { "project_id": "of-this-check" } }'
+writeFileSync(join(copy, 'push.json'), pushProject)
+execFileSync(
+  process.execPath,
+  [join(root, 'node_modules/expo/bin/cli'), 'prebuild', '--platform', 'android', '--no-install'],
+  {
+    cwd: copy,
+    env: { ...process.env, EXPO_OFFLINE: '1', CI: '1', GOOGLE_SERVICES_JSON: './push.json' },
+    stdio: 'inherit',
+  },
+)
+
+const manifest = await Manifest.readAndroidManifestAsync(
+  join(copy, 'android/app/src/main/AndroidManifest.xml'),
+)
+
+const permissions = manifest.manifest['uses-permission'].map(({ $ }) => $)
+const namesOf = (some) =>
+  some.map((each) => each['android:name'].replace('android.permission.', ''))
+const isRefused = (permission) => permission['tools:node'] === 'remove'
+assert.deepEqual(
+  {
+    asked: namesOf(permissions.filter((permission) => !isRefused(permission))),
+    refused: namesOf(permissions.filter(isRefused)),
+  },
+  {
+    asked: ['INTERNET', 'READ_EXTERNAL_STORAGE', 'VIBRATE', 'WRITE_EXTERNAL_STORAGE'],
+    refused: ['RECORD_AUDIO', 'SYSTEM_ALERT_WINDOW'],
+  },
+)
+
+const openings = Manifest.getMainActivityOrThrow(manifest)['intent-filter'].map(
+  ({ action, data = [] }) => [
+    action[0].$['android:name'].replace('android.intent.action.', ''),
+    ...data.map(({ $ }) => $['android:scheme'] ?? $['android:mimeType']),
+  ],
+)
+assert.deepEqual(openings, [
+  ['MAIN'],
+  ['VIEW', 'tandrelix'],
+  ['SEND', 'text/plain', 'image/*'],
+  ['SEND_MULTIPLE', 'image/*'],
+])
+
+// An app that the system has ended takes what is new, and not again what first opened it.
+const activity = generated('src/main/java/com/tandrelix/app/MainActivity.kt')
+assert.match(activity, /fun onNewIntent\([^}]*setIntent\([^}]*"tandrelix:\/\/expo-sharing"/)
+assert.match(
+  activity,
+  /fun onCreate\([^}]*setIntent\(Intent\(Intent\.ACTION_MAIN\)\)[^}]*super\.onCreate/,
+)
+
+assert.equal(generated('google-services.json'), pushProject)
+assert.match(generated('build.gradle'), /apply plugin: 'com\.google\.gms\.google-services'/)

@@ -1,0 +1,34 @@
+const { withMainActivity } = require('expo/config-plugins')
+
+const ON_CREATE = '  override fun onCreate(savedInstanceState: Bundle?) {\n'
+
+const onNewIntent = (scheme) => `\
+  /** React Native, while it isn't running yet, finds an address only in the activity's own intent. */
+  override fun onNewIntent(intent: Intent) {
+    super.onNewIntent(intent)
+    val isShare = intent.action == Intent.ACTION_SEND || intent.action == Intent.ACTION_SEND_MULTIPLE
+    setIntent(if (isShare) Intent(Intent.ACTION_VIEW, Uri.parse("${scheme}://expo-sharing")) else intent)
+  }
+
+`
+
+const FORGET = `\
+    // The system brings the app back with what first opened it, and that was dealt with then.
+    val isFromHistory = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
+    if (savedInstanceState != null || isFromHistory) setIntent(Intent(Intent.ACTION_MAIN))
+`
+
+/** Links and shares reach the app also after the system has ended it, and each only once. */
+module.exports = (config) =>
+  withMainActivity(config, (activity) => {
+    const { contents } = activity.modResults
+    if (contents.includes('fun onNewIntent')) return activity
+    if (!contents.includes(ON_CREATE)) throw new Error('MainActivity is not as expected')
+    activity.modResults.contents = contents
+      .replace(
+        'import android.os.Build\n',
+        'import android.content.Intent\nimport android.net.Uri\n$&',
+      )
+      .replace(ON_CREATE, onNewIntent(config.scheme) + ON_CREATE + FORGET)
+    return activity
+  })
