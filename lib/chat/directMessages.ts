@@ -3,21 +3,17 @@ import * as Crypto from 'expo-crypto'
 import { chatKey, INBOX_KEY } from '@/lib/chat/inbox'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { queryClient } from '@/lib/core/queryClient'
-import { isDefiniteRefusal, isDuplicate, untilAnswered } from '@/lib/core/refusals'
+import { answerOf, isDefiniteRefusal, isDuplicate, untilAnswered } from '@/lib/core/refusals'
 import { requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
 /** The one conversation with another member, opened when there is none yet. */
-export async function openDm(memberId: string): Promise<string> {
-  const { data } = await supabase.rpc('create_dm', { p_other: memberId }).throwOnError()
-  return data
-}
+export const openDm = (memberId: string): Promise<string> =>
+  answerOf(() => supabase.rpc('create_dm', { p_other: memberId }))
 
 /** The member's conversation with the official account. */
-export async function openOfficialDm(): Promise<string> {
-  const { data } = await supabase.rpc('open_official_dm').throwOnError()
-  return data
-}
+export const openOfficialDm = (): Promise<string> =>
+  answerOf(() => supabase.rpc('open_official_dm'))
 
 /** Whether a conversation was refused because one of the two blocks the other. */
 export const isBlocked = (error: unknown): boolean => /blocked/i.test(rawErrorMessage(error))

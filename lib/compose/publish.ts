@@ -17,7 +17,7 @@ import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
 import { isLostReply, withUploads } from '@/lib/core/images/uploads'
 import { isUuid } from '@/lib/core/publicPaths'
 import { queryClient } from '@/lib/core/queryClient'
-import { isDuplicate } from '@/lib/core/refusals'
+import { answerOf, ensureRow } from '@/lib/core/refusals'
 import { invalidatePostLists } from '@/lib/post/postCache'
 import { postImageArgs, postVideoArgs } from '@/lib/post/postWrite'
 
@@ -210,20 +210,19 @@ async function addToShelvesAndSale(
   const failed = { shelf: false, sale: false }
   if (form.shelfSel.length) {
     onProgress(i18n.t('compose:publish.addingShelf'))
-    const { error } = await client
-      .from('post_shelf_items')
-      .insert(form.shelfSel.map((shelf_id) => ({ shelf_id, post_id: postId })))
-    failed.shelf = !!error && !isDuplicate(error)
+    const places = form.shelfSel.map((shelf_id) => ({ shelf_id, post_id: postId }))
+    const adding = ensureRow(() => client.from('post_shelf_items').insert(places))
+    failed.shelf = !(await succeeds(adding))
   }
   if (form.saleOn) {
     onProgress(i18n.t('compose:publish.markingSale'))
-    const { error } = await client.rpc('set_post_sale', {
+    const sale = {
       p_post: postId,
       p_for_sale: true,
       p_price: form.salePrice ? Number(form.salePrice) : null,
       p_negotiable: form.saleNeg,
-    })
-    failed.sale = !!error
+    }
+    failed.sale = !(await succeeds(answerOf(() => client.rpc('set_post_sale', sale))))
   }
   return failed
 }

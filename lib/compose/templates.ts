@@ -12,7 +12,7 @@ import type { Tables } from '@/lib/core/database.types'
 import { i18n } from '@/lib/core/i18n'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import { queryClient } from '@/lib/core/queryClient'
-import { isDuplicate } from '@/lib/core/refusals'
+import { isDuplicate, untilAnswered } from '@/lib/core/refusals'
 import { requireMember, useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -90,13 +90,12 @@ export async function saveTemplate(
   if (rows.length >= MAX_TEMPLATES) return 'limit'
 
   const sort_order = Math.max(-1, ...rows.map((row) => row.sort_order)) + 1
-  const { error } = await client
-    .from('post_templates')
-    .insert({ ...fields, owner_id: userId, name, sort_order })
+  const template = { ...fields, owner_id: userId, name, sort_order }
+  const { error } = await untilAnswered(() => client.from('post_templates').insert(template))
   if (!error) return 'created'
   if (!isDuplicate(error)) throw error
 
-  // Another device made one of that name meanwhile, or the phone sent this one twice.
+  // Another device made one of that name meanwhile, or this one was sent twice.
   assertCurrent()
   const { data: made } = await client
     .from('post_templates')

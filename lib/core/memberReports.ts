@@ -1,4 +1,4 @@
-import { isDuplicate } from '@/lib/core/refusals'
+import { isDuplicate, untilAnswered } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
 
 /** What is stored of a reason is its Chinese text, whatever language the app shows. */
@@ -31,14 +31,15 @@ interface Report {
 
 /** Sends a report to the moderators; a repeated one counts as received. */
 export async function sendReport(report: Report): Promise<'received' | 'duplicate'> {
-  const { error } = await supabase.from('reports').insert({
+  const row = {
     reporter_id: report.reporterId,
     target_type: report.targetType,
     target_id: report.targetId,
     target_message_id: report.targetMessageId ?? null,
     reason: REPORT_REASONS[report.reason],
     detail: report.detail.trim().slice(0, REPORT_DETAIL_MAX) || null,
-  })
+  }
+  const { error } = await untilAnswered(() => supabase.from('reports').insert(row))
   if (!error) return 'received'
   if (isDuplicate(error)) return 'duplicate'
   throw error

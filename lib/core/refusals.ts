@@ -17,7 +17,7 @@ export function isDefiniteRefusal(error: unknown, status: number | undefined): b
   return REFUSED.has(code)
 }
 
-interface Reply {
+export interface Reply {
   error: unknown
   status: number
 }
@@ -38,6 +38,12 @@ export async function answerOf<R extends Reply & { data: unknown }>(
   const { data, error } = await untilAnswered(write)
   if (error) throw error
   return data
+}
+
+/** Adds a row that can stand only once, or removes it. One that is there already is as good as new. */
+export async function ensureRow(write: () => PromiseLike<Reply>): Promise<void> {
+  const { error } = await untilAnswered(write)
+  if (error && !isDuplicate(error)) throw error
 }
 
 /**

@@ -4,6 +4,7 @@ import { useMutation, useQuery } from '@tanstack/react-query'
 import { showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { answerOf } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
 
 /** The most joins and changes that are shown. */
@@ -123,13 +124,10 @@ export function useInviting(orderId: string) {
     mutationFn: async (userIds: readonly string[]) => {
       if (!userIds.length) return
       // Who is on the list already must not keep the others off it.
-      await supabase
-        .from('group_order_invitees')
-        .upsert(
-          userIds.map((user_id) => ({ group_order_id: orderId, user_id })),
-          { ignoreDuplicates: true },
-        )
-        .throwOnError()
+      const invitees = userIds.map((user_id) => ({ group_order_id: orderId, user_id }))
+      await answerOf(() =>
+        supabase.from('group_order_invitees').upsert(invitees, { ignoreDuplicates: true }),
+      )
     },
     onError: (error) => showFailure(i18n.t('groupbuy:manage.inviteFailTitle'), error),
     onSettled,

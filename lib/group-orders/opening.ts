@@ -6,6 +6,7 @@ import { reportBackgroundFailure } from '@/lib/core/errors'
 import { showSendingFailure, type CallOf, type FormKind } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import { wholeNumber } from '@/lib/core/money'
+import { untilAnswered } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import type { OrderForm } from '@/lib/group-orders/orderForm'
@@ -97,11 +98,8 @@ export const GROUP_ORDER: FormKind<OrderForm, OrderCall, string> = {
 
 /** Keeps accounts without any record out; the order is open either way. */
 async function restrictJoiners(id: string): Promise<boolean> {
-  const { error } = await supabase.rpc('set_listing_trust_gate', {
-    p_kind: 'group_order',
-    p_id: id,
-    p_restrict: true,
-  })
+  const gate = { p_kind: 'group_order', p_id: id, p_restrict: true }
+  const { error } = await untilAnswered(() => supabase.rpc('set_listing_trust_gate', gate))
   return !error
 }
 

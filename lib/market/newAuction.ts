@@ -14,6 +14,7 @@ import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { wholeNumber } from '@/lib/core/money'
 import { refreshQueries } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
+import { untilAnswered } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { OPEN_AUCTIONS_KEY, OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
@@ -108,7 +109,7 @@ export function useNewAuction() {
       if (!form.restricts) return { isRestricted: true }
       // The auction is open either way.
       const gate = { p_kind: 'auction', p_id: id, p_restrict: true }
-      const { error } = await supabase.rpc('set_listing_trust_gate', gate)
+      const { error } = await untilAnswered(() => supabase.rpc('set_listing_trust_gate', gate))
       return { isRestricted: !error }
     },
     onSuccess: ({ isRestricted }) => {

@@ -4,13 +4,14 @@ import { useRef, useState } from 'react'
 import type { TextInput } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
+import type { TablesInsert } from '@/lib/core/database.types'
+import { formSender, type FormKind } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
-import { withUploads } from '@/lib/core/images/uploads'
 import { personName } from '@/lib/core/people'
 import { queryClient } from '@/lib/core/queryClient'
-import { isDuplicate } from '@/lib/core/refusals'
+import { answerOf } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import {
@@ -41,48 +42,40 @@ interface Draft {
 const EMPTY: Draft = { body: '', photo: null, purpose: { kind: 'comment' } }
 
 export interface NewComment {
-  id: string
+  postId: string
   body: string
   parentId: string | null
   photo: PickedImage | null
 }
 
-/** Stores a comment; null when an earlier call had arrived, of which only the answer was lost. */
-async function postComment(
-  postId: string,
-  memberUid: string | undefined,
-  { id, body, parentId, photo }: NewComment,
-): Promise<CommentRecord | null> {
-  const uid = requireMember(memberUid)
-  const checkpoint = () => void requireMember(uid)
-  return withUploads(
-    'comment-images',
-    uid,
-    async ({ upload, send }) => {
-      const image = photo && (await upload(photo, String(Date.now())))
-      return send(
-        supabase
-          .from('comments')
-          .insert({
-            id,
-            post_id: postId,
-            author_id: uid,
-            body: body || null,
-            parent_id: parentId,
-            image_path: image?.storage_path ?? null,
-            image_w: image?.width ?? null,
-            image_h: image?.height ?? null,
-          })
-          .select(COMMENT_SELECT)
-          .single(),
-      )
-    },
-    { checkpoint },
-  ).catch((error: unknown) => {
-    if (isDuplicate(error)) return null
-    throw error
-  })
+type CommentRow = Omit<TablesInsert<'comments'>, 'author_id'>
+
+/** How a comment is stored; one that had arrived already, without an answer, comes as null. */
+const COMMENT: FormKind<NewComment, CommentRow, CommentRecord | null> = {
+  bucket: 'comment-images',
+  async prepare({ postId, body, parentId, photo }, upload) {
+    const image = photo && (await upload(photo, String(Date.now())))
+    return {
+      id: Crypto.randomUUID(),
+      post_id: postId,
+      body: body || null,
+      parent_id: parentId,
+      image_path: image?.storage_path ?? null,
+      image_w: image?.width ?? null,
+      image_h: image?.height ?? null,
+    }
+  },
+  async store(comment, author_id) {
+    const reply = await supabase
+      .from('comments')
+      .upsert({ ...comment, author_id }, { ignoreDuplicates: true })
+      .select(COMMENT_SELECT)
+    return { ...reply, data: reply.data?.[0] ?? null }
+  },
 }
+
+/** The same comment keeps its sender, so that sending it again can't double it. */
+const attemptOf = (content: string) => ({ content, sender: formSender(COMMENT) })
 
 /** The field below a post: new comments, replies and changed ones. */
 export function useCommentComposer(postId: string, onPosted: (comment: NewComment) => void) {
@@ -96,11 +89,11 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
   const setBody = (next: string) => setDraft((current) => ({ ...current, body: next }))
   const mentions = useMentionSuggestions(body, setBody, !!memberUid)
 
-  /** The same comment keeps its id, so that sending it again can't double it. */
-  const attempt = useRef({ content: '', id: '' })
-  function idFor(content: string): string {
-    if (attempt.current.content !== content) attempt.current = { content, id: Crypto.randomUUID() }
-    return attempt.current.id
+  const attempt = useRef<ReturnType<typeof attemptOf>>(undefined)
+  function senderOf(comment: NewComment) {
+    const content = JSON.stringify(comment)
+    if (attempt.current?.content !== content) attempt.current = attemptOf(content)
+    return attempt.current.sender
   }
 
   /** Takes what was sent out of the field, and leaves what the member has typed on meanwhile. */
@@ -118,9 +111,8 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
 
   const posting = useMutation({
     mutationFn: ({ comment }: { comment: NewComment; sent: Draft }) =>
-      postComment(postId, memberUid, comment),
+      senderOf(comment).send(comment, requireMember(memberUid)),
     onSuccess: (stored, { comment, sent }) => {
-      attempt.current = { content: '', id: '' }
       finish(sent)
       if (stored) showPosted(postId, stored)
       commentsChanged(postId, 1)
@@ -135,8 +127,8 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
   const editing = useMutation({
     mutationFn: async ({ id, sent }: { id: string; sent: Draft }) => {
       requireMember(memberUid)
-      const p_body = sent.body.trim()
-      await supabase.rpc('edit_comment', { p_comment_id: id, p_body }).throwOnError()
+      const edit = { p_comment_id: id, p_body: sent.body.trim() }
+      await answerOf(() => supabase.rpc('edit_comment', edit))
     },
     onSuccess: (_, { id, sent }) => {
       const edited_at = new Date().toISOString()
@@ -160,8 +152,7 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
     send: () => {
       if (purpose.kind === 'edit') return editing.mutate({ id: purpose.id, sent: draft })
       const parentId = purpose.kind === 'reply' ? purpose.parentId : null
-      const id = idFor(JSON.stringify([text, parentId, photo?.uri]))
-      posting.mutate({ comment: { id, body: text, parentId, photo }, sent: draft })
+      posting.mutate({ comment: { postId, body: text, parentId, photo }, sent: draft })
     },
     /** Ends a reply and keeps its text, or an edit together with it. */
     cancel: () => setDraft({ ...draft, purpose: EMPTY.purpose, body: isEdit ? '' : body }),

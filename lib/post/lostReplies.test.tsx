@@ -49,10 +49,11 @@ test('a comment that is sent again stands there once, with one photo', async () 
   act(() => composer.current.setBody(' Lovely! '))
   await act(() => composer.current.pickPhoto())
 
-  loseReply('/rest/v1/comments')
+  cutLine(['/rest/v1/comments', 'reply'])
   await act(async () => composer.current.send())
   await waitFor(() => expect(alerts).toHaveBeenCalledTimes(1))
   expect(composer.current.body).toBe(' Lovely! ')
+  reconnect()
 
   await waitFor(() => expect(composer.current.canSend).toBe(true))
   await act(async () => composer.current.send())
@@ -119,13 +120,11 @@ test('the shelf that a member just made is not refused as a second one', async (
 
   loseReply('/rest/v1/post_shelves')
   await act(async () => shelves.current.createShelf('Mecha', created))
-  await waitFor(() => expect(alerts).toHaveBeenCalledTimes(1))
-  await act(async () => shelves.current.createShelf('Mecha', created))
   await waitFor(() => expect(created).toHaveBeenCalledTimes(1))
 
   await waitFor(() => expect(shelves.current.list).toHaveLength(1))
   await act(async () => shelves.current.createShelf(' Mecha ', created))
-  await waitFor(() => expect(alerts).toHaveBeenCalledTimes(2))
+  await waitFor(() => expect(alerts).toHaveBeenCalledTimes(1))
   expect(created).toHaveBeenCalledTimes(1)
 })
 

@@ -8,7 +8,7 @@ import { useSessionStore } from '@/lib/core/session'
 import { usePostLike, usePostSave } from '@/lib/post/ownMarks'
 import type { PostRecord } from '@/lib/post/postRecords'
 
-type Reply = { error: { code: string } | null }
+type Reply = { error: { code: string } | null; status: number }
 
 /** The writes that wait for an answer, as "insert p" or "delete p". */
 let mockWrites: { name: string; answer: (reply: Reply) => void }[]
@@ -26,8 +26,8 @@ jest.mock('@/lib/core/supabase', () => ({
   },
 }))
 
-const OK = { error: null }
-const REFUSED = { error: { code: '42501' } }
+const OK = { error: null, status: 201 }
+const REFUSED = { error: { code: '42501' }, status: 403 }
 const EXPLORE = ['feed', 'explore', 'me', false, 'random']
 const NEWS = ['feed', 'news-bot', 'me', 10]
 
@@ -76,7 +76,7 @@ test('a like shows in every copy of its post before the write, and in no other p
     expect(like.current).toMatchObject({ isPending: true, variables: { postId: 'p' } }),
   )
 
-  expect(await answer({ error: { code: '23505' } })).toBe('insert p')
+  expect(await answer({ error: { code: '23505' }, status: 409 })).toBe('insert p')
   await waitFor(() => expect(like.current.isSuccess).toBe(true))
   expect(cached(EXPLORE, 'p')).toMatchObject(liked)
 })

@@ -1,7 +1,7 @@
 import { useMutation, type Query, type QueryKey } from '@tanstack/react-query'
 
 import { queryClient } from '@/lib/core/queryClient'
-import { isDuplicate } from '@/lib/core/refusals'
+import { ensureRow, type Reply } from '@/lib/core/refusals'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { patchCachedPost, postKey, postLists } from '@/lib/post/postCache'
@@ -41,7 +41,7 @@ export async function withOwnMarks(
 /** One kind of mark: where it is written, and where it shows. */
 interface Mark {
   /** Sets or removes the member's own mark. */
-  write: (id: string, memberUid: string, marked: boolean) => PromiseLike<{ error: object | null }>
+  write: (id: string, memberUid: string, marked: boolean) => PromiseLike<Reply>
   /** The reads whose answers show it. */
   readsOf: (id: string) => readonly QueryKey[]
   /** Shows it where it is cached. */
@@ -86,9 +86,7 @@ export function ownMarkSetter({ write, readsOf, show }: Mark) {
       const next = mark.wanted
       try {
         if (!memberUid) throw new Error('未登入')
-        const { error } = await write(id, memberUid, next)
-        // One that exists already is as good as new.
-        if (error && !(next && isDuplicate(error))) throw error
+        await ensureRow(() => write(id, memberUid, next))
         stored = next
       } catch (error) {
         if (mark.wanted !== next) continue

@@ -31,13 +31,11 @@ jest.mock('@/lib/core/supabase', () => {
   return {
     supabase: {
       from: () => read,
-      rpc: (_name: string, { p_ids }: { p_ids: string[] }) => ({
-        throwOnError: async () => {
-          mockWrites(p_ids)
-          if (mockWriteError) throw mockWriteError
-          mockOrder = p_ids
-        },
-      }),
+      rpc: async (_name: string, { p_ids }: { p_ids: string[] }) => {
+        mockWrites(p_ids)
+        if (!mockWriteError) mockOrder = p_ids
+        return { error: mockWriteError, status: mockWriteError ? 400 : 204 }
+      },
     },
   }
 })

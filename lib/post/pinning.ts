@@ -4,6 +4,7 @@ import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { inOrder } from '@/lib/core/inOrder'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
+import { answerOf } from '@/lib/core/refusals'
 import { getGuestMode, requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { toast } from '@/lib/core/toast'
@@ -80,7 +81,7 @@ export function setPinnedIds(
 }
 
 async function writeOrder(ids: readonly string[]): Promise<void> {
-  await supabase.rpc('reorder_posts', { p_ids: [...ids] }).throwOnError()
+  await answerOf(() => supabase.rpc('reorder_posts', { p_ids: [...ids] }))
 }
 
 /** Reads again what shows the order: menus, the profile, and the cards that the caller names. */

@@ -34,6 +34,7 @@ export const contentOfPost = (post: EditedPost): PostContent => ({
 })
 
 const isSame = (one: unknown, other: unknown) => hashKey([one]) === hashKey([other])
+export const isSameContent = (one: PostContent, other: PostContent) => isSame(one, other)
 
 /**
  * Takes over what was changed elsewhere while a form was open, where the form changed nothing itself.

@@ -4,6 +4,7 @@ import { Alert } from 'react-native'
 import { UserFacingError, userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { refreshQueries } from '@/lib/core/queryClient'
+import { answerOf } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { postKey, postLists } from '@/lib/post/postCache'
@@ -36,7 +37,8 @@ export function useSavePostSale(postId: string) {
   return useMutation({
     mutationFn: async (form: SaleForm) => {
       requireMember(memberUid)
-      await supabase.rpc('set_post_sale', { p_post: postId, ...saleOf(form) }).throwOnError()
+      const sale = { p_post: postId, ...saleOf(form) }
+      await answerOf(() => supabase.rpc('set_post_sale', sale))
     },
     onSuccess: () => {
       void refreshQueries(postLists.feed(), postKey(postId), saleRevisionsKey(postId))

@@ -28,6 +28,7 @@ import { postEditKey } from '@/lib/post/postDetail'
 import {
   contentOfForm,
   contentOfPost,
+  isSameContent,
   mergeContent,
   type PostContent,
 } from '@/lib/post/postContent'
@@ -101,6 +102,12 @@ interface EditMemory {
   uploaded: Map<string, UploadedImageRecord>
 }
 
+const isStored = (postId: string, sent: PostContent): Promise<boolean> =>
+  fetchEditedPost(postId).then(
+    (post) => isSameContent(contentOfPost(post), sent),
+    () => false,
+  )
+
 /**
  * Writes the whole post anew, with what was changed elsewhere meanwhile. `contestAck` names the
  * contests whose consequences its author accepted; null when nobody could tell them. Then the
@@ -141,9 +148,10 @@ async function storeEdit(
       return content
     },
     { checkpoint: () => void requireMember(uid) },
-  ).catch((error: unknown) => {
+  ).catch(async (error: unknown) => {
     // Only after a lost answer are the pictures still there, perhaps as a part of the post.
     if (!isLostReply(error)) uploaded.clear()
+    else if (await isStored(postId, known.at(-1)!)) return known.at(-1)!
     throw error
   })
 

@@ -8,7 +8,7 @@ import { UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { inOrder } from '@/lib/core/inOrder'
 import { queryClient } from '@/lib/core/queryClient'
-import { isDuplicate } from '@/lib/core/refusals'
+import { ensureRow, isDuplicate, untilAnswered } from '@/lib/core/refusals'
 import { requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { postLists } from '@/lib/post/postCache'
@@ -48,18 +48,17 @@ async function createShelf(
   name: string,
   known: readonly PostShelfRecord[] | undefined,
 ): Promise<PostShelfRecord> {
-  const { data, error } = await supabase
-    .from('post_shelves')
-    .insert({
-      owner_id: ownerId,
-      name,
-      sort_order: Math.max(-1, ...(known ?? []).map((shelf) => shelf.sort_order)) + 1,
-    })
-    .select('id, owner_id, name, sort_order')
-    .single()
+  const sort_order = Math.max(-1, ...(known ?? []).map((shelf) => shelf.sort_order)) + 1
+  const { data, error } = await untilAnswered(() =>
+    supabase
+      .from('post_shelves')
+      .insert({ owner_id: ownerId, name, sort_order })
+      .select('id, owner_id, name, sort_order')
+      .single(),
+  )
   if (!error) return data
   if (!isDuplicate(error)) throw error
-  // A phone repeats a call whose answer got lost, and the repeat is refused: the shelf is there.
+  // A call whose answer got lost is repeated, and the repeat is refused: the shelf is there.
   const isNamed = (shelf: PostShelfRecord) => shelf.name === name
   const made = known?.every((shelf) => !isNamed(shelf))
     ? (await fetchPostShelves(ownerId)).find(isNamed)
@@ -212,10 +211,11 @@ export function useShelfToggle(ownerId: string) {
       inOrder(`${shelfId}/${post.id}`, async () => {
         requireMember(ownerId)
         const entry = { shelf_id: shelfId, post_id: post.id }
-        const { error } = await (isOn
-          ? supabase.from('post_shelf_items').insert(entry)
-          : supabase.from('post_shelf_items').delete().match(entry))
-        if (error && !(isOn && isDuplicate(error))) throw error
+        await ensureRow(() =>
+          isOn
+            ? supabase.from('post_shelf_items').insert(entry)
+            : supabase.from('post_shelf_items').delete().match(entry),
+        )
       }),
     onMutate: async ({ shelfId, post, isOn }) => {
       await queryClient.cancelQueries({ queryKey })
