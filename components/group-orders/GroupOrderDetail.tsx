@@ -83,7 +83,7 @@ function Order({ order, join, refresh }: OrderProps) {
   const isOpen = isEffectivelyOpen(order, now)
   const isPublic = order.visibility === 'public'
   const saved = join.data?.quantities ?? {}
-  const chosen = choice.quantities ?? saved
+  const chosen = { ...saved, ...choice.quantities }
   const { count, amount } = joinTotals(order.group_order_items, chosen)
   // An unknown join must not be replaced by a new one.
   const isChoosing = isOpen && join.data !== undefined && (!join.data || isChanging)
@@ -127,7 +127,11 @@ function Order({ order, join, refresh }: OrderProps) {
       isSending={joining.isPending}
       onJoin={() =>
         joining.mutate(
-          { quantities: chosen, note: choice.note ?? join.data?.note ?? '' },
+          {
+            quantities: chosen,
+            note: choice.note ?? join.data?.note ?? '',
+            shown: join.data ?? null,
+          },
           { onSuccess: startAfresh },
         )
       }
@@ -176,7 +180,7 @@ function Order({ order, join, refresh }: OrderProps) {
         saved={saved}
         chosen={isChoosing ? chosen : undefined}
         onChoose={(itemId, quantity) =>
-          setChoice({ ...choice, quantities: { ...chosen, [itemId]: quantity } })
+          setChoice({ ...choice, quantities: { ...choice.quantities, [itemId]: quantity } })
         }
       />
       <Terms order={order} />
