@@ -9,6 +9,7 @@ jest.setTimeout(180_000)
 afterAll(closeBrowser)
 
 const PROPOSED = 'ISV Halberd, night livery'
+const UNANSWERED = 'ISV Halberd, without an answer'
 
 // Whatever an earlier run left.
 beforeAll(async () => {
@@ -19,7 +20,7 @@ beforeAll(async () => {
     .in('user_id', [idOfMember('tetsu'), idOfMember('oscar')])
     .in('catalog_item_id', products)
     .throwOnError()
-  await operator().from('catalog_items').delete().eq('name', PROPOSED).throwOnError()
+  await operator().from('catalog_items').delete().in('name', [PROPOSED, UNANSWERED]).throwOnError()
 })
 
 const PHOTO = 'supabase/seed/photos/chibi-mint-catalog-1.jpg'
@@ -113,4 +114,30 @@ test('who proposes a product that is there already is told first', async () => {
   await button(page, 'OK').click()
   await page.getByText(PROPOSED).waitFor()
   expect(await name.inputValue()).toBe('')
+})
+
+test('a form of unknown fate stays as it was sent, and arrives once', async () => {
+  const { page } = await openAppAs(await signIn('oscar'), '/catalog/submit')
+  const name = page.getByLabel('Model name (required)')
+  await button(page, 'figma').click()
+  await name.fill(UNANSWERED)
+  const proposals = '**/rest/v1/catalog_items*'
+  await page.route(proposals, async (route) => {
+    if (route.request().method() === 'GET') return route.fallback()
+    await route.fetch()
+    await route.abort()
+  })
+  await button(page, 'Submit').click()
+  await page.getByText("We don't know yet whether this arrived.").waitFor()
+  await expect(name.click({ trial: true, timeout: 1000 })).rejects.toThrow('Timeout')
+
+  await page.unroute(proposals)
+  await button(page, 'Submit').click()
+  await page.getByText('Submitted', { exact: true }).waitFor()
+  const { data } = await operator()
+    .from('catalog_items')
+    .select('status')
+    .eq('name', UNANSWERED)
+    .throwOnError()
+  expect(data).toEqual([{ status: 'pending' }])
 })

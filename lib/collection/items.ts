@@ -59,6 +59,8 @@ const collectionUnavailable = (error: Failure): boolean =>
   error?.code === 'PGRST202' ||
   (error?.code === '42883' && !!error.message?.includes('get_my_collection'))
 
+const NOT_FOUND = 'collection item not found'
+
 const LINK_REFUSALS = {
   'collection-catalog-already-approved': 'collection:v2.linkAlreadyApproved',
   'collection-catalog-has-listings': 'collection:v2.linkHasListings',
@@ -68,6 +70,7 @@ const UNLINK_REFUSALS = {
 } as const
 
 type Refusal =
+  | 'collection:v2.notFound'
   | (typeof LINK_REFUSALS)[keyof typeof LINK_REFUSALS]
   | (typeof UNLINK_REFUSALS)[keyof typeof UNLINK_REFUSALS]
 
@@ -78,7 +81,8 @@ async function answerOf<Answer>(
 ): Promise<Answer> {
   const { data, error } = await call
   if (!error) return data
-  const text = error.code === '42501' && refusals[rawErrorMessage(error)]
+  const known: typeof refusals = { [NOT_FOUND]: 'collection:v2.notFound', ...refusals }
+  const text = error.code === '42501' && known[rawErrorMessage(error)]
   if (text) throw new UserFacingError(i18n.t(text))
   if (collectionUnavailable(error)) throw new UserFacingError(i18n.t('collection:v2.unavailable'))
   throw error
@@ -195,9 +199,8 @@ export async function updateCollectionItem(
 
 /** One that is gone already counts as removed: the reply to an earlier try may have been lost. */
 export async function deleteCollectionItem(id: string, client: Client): Promise<void> {
-  await answerOf(client.rpc('delete_my_collection_item', { p_id: id })).catch((error: unknown) => {
-    if (rawErrorMessage(error) !== 'collection item not found') throw error
-  })
+  const reply = await client.rpc('delete_my_collection_item', { p_id: id })
+  if (rawErrorMessage(reply.error) !== NOT_FOUND) await answerOf(Promise.resolve(reply))
 }
 
 export async function linkCollectionCatalog(

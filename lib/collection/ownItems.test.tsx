@@ -227,6 +227,11 @@ test('what a lost reply added can be seen, and what it removed can be removed ag
   expect(onRemoved).not.toHaveBeenCalled()
   act(() => actions.current.remove(onRemoved))
   await waitFor(() => expect(onRemoved).toHaveBeenCalled())
+
+  const late = render(() => useSaveItem(owner.id, added, null, jest.fn()))
+  const note = { ...formOfItem(added), note: 'From another phone' }
+  act(() => late.current.save({ form: note, photos: [], cover: null }))
+  await waitFor(() => expect(late.current.error).toBe(i18n.t('collection:v2.notFound')))
 })
 
 test('an item that is closed while it loads can be opened again at once', async () => {
