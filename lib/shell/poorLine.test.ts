@@ -16,6 +16,7 @@ import { startSessionBootstrap } from '@/lib/shell/sessionBootstrap'
 
 jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-image', () => ({ Image: {} }))
+jest.mock('expo-notifications', () => ({}))
 
 let backend: TestBackend
 let member: Member

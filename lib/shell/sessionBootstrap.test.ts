@@ -12,6 +12,10 @@ import { START_PATIENCE_MS, startSessionBootstrap } from '@/lib/shell/sessionBoo
 
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
 
+const mockClearNotifications = jest.fn(async () => {})
+jest.mock('expo-notifications', () => ({
+  dismissAllNotificationsAsync: () => mockClearNotifications(),
+}))
 const mockClearPictures = jest.fn(async () => true)
 jest.mock('expo-image', () => ({
   Image: { clearDiskCache: () => mockClearPictures(), clearMemoryCache: async () => true },
@@ -323,6 +327,7 @@ test('a sign-out leaves nothing of the member, even of a read under way', async 
   expect(now()).toEqual(signedOut)
   expect(queryClient.getQueryData(['feed'])).toBeUndefined()
   expect(peekReturnTo()).toBeNull()
+  expect(mockClearNotifications).toHaveBeenCalled()
   expect(await storage.getAllKeys()).toEqual(['draft:v1:kai:post'])
 })
 

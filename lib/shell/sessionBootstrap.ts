@@ -1,4 +1,5 @@
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
+import * as Notifications from 'expo-notifications'
 import { useEffect, useRef, useState } from 'react'
 import { AppState } from 'react-native'
 
@@ -137,6 +138,8 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     store().setBootError(false)
     if (!memberId) return
     void clearAllDrafts(memberId)
+    // What the phone still shows was meant for them, too.
+    void Notifications.dismissAllNotificationsAsync().catch(() => {})
     memberId = undefined
     // Before their profile was loaded, the member has pictures here from earlier runs only.
     void reconcileImageCacheOwner()
