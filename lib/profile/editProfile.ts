@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { Alert } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
@@ -153,6 +153,7 @@ async function storeProfile(
   { client, userId, assertCurrent }: AuthOperation,
   changes: Changes,
   avatar: Picked | undefined,
+  onUploaded: (path: string) => void,
 ): Promise<ProfileFields & Pick<ProfileRecord, 'id' | 'username'>> {
   return withUploads(
     'avatars',
@@ -163,6 +164,7 @@ async function storeProfile(
         (await upload(avatar, `avatar_${Date.now()}`).catch((reason: unknown) => {
           throw new AvatarUploadError(reason)
         }))
+      if (stored) onUploaded(stored.storage_path)
       const saved = await send(
         client
           .from('profiles')
@@ -198,17 +200,21 @@ export function useProfileForm(profile: ProfileRecord, onSaved: () => void) {
   const [isSaving, setSaving] = useState(false)
   const links = useLinkFields(profile.id)
   const avatar = useAvatarChoice()
+  /** Every picture that was the avatar, or may have become it in a save that got no answer. */
+  const avatars = useRef(new Set<string>())
   const values = { ...profile, ...changes }
 
   async function saveFields(operation: AuthOperation): Promise<void> {
     const changed = changedFields(changes, profile)
     if (!Object.keys(changed).length && !avatar.cropped) return
-    const stored = await storeProfile(operation, changed, avatar.cropped)
-    operation.assertCurrent()
+    const { current: known } = avatars
     const old = profile.avatar_url
-    if (old && old !== stored.avatar_url && !old.startsWith('http')) {
-      void removeStored('avatars', [old], operation.client)
-    }
+    if (old && !old.startsWith('http')) known.add(old)
+    const stored = await storeProfile(operation, changed, avatar.cropped, (path) => known.add(path))
+    operation.assertCurrent()
+    const replaced = [...known].filter((path) => path !== stored.avatar_url)
+    void removeStored('avatars', replaced, operation.client)
+    known.clear()
     await syncProfileCaches(queryClient, stored, operation.isCurrent)
     operation.assertCurrent()
     const session = useSessionStore.getState()

@@ -5,11 +5,13 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { cutLine, Phone, reconnect, signIn } from '@/dev/testing/phone'
+import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore, type ProfileRecord } from '@/lib/core/session'
 import { useFilledShelves } from '@/lib/post/shelves'
 import { useBadgeWall, useShowcaseToggle } from '@/lib/profile/badgeWall'
+import { useProfileForm } from '@/lib/profile/editProfile'
 import { useFollow, useFollowsList, useMemberCounts } from '@/lib/profile/follows'
 import { useFollowedMembers } from '@/lib/profile/memberSearch'
 import { fetchMemberPosts } from '@/lib/profile/profilePosts'
@@ -17,6 +19,19 @@ import { useTitleChoice } from '@/lib/profile/titles'
 import { addPosts, newMember, operator, type Member } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/authOperation', () => ({
+  useAuthOperation: () => (userId: string) => ({
+    userId,
+    client: jest.requireMock('@/lib/core/supabase').supabase,
+    isCurrent: () => true,
+    assertCurrent() {},
+  }),
+}))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
+jest.mock('@/lib/core/images/photoPicks', () => ({
+  pickPhoto: async () => ({ uri: 'file:///photo', width: 4, height: 3 }),
+}))
 jest.spyOn(Alert, 'alert')
 
 let backend: TestBackend
@@ -160,4 +175,35 @@ test('a second title joins the first', async () => {
     .single()
     .throwOnError()
   expect(Object.values(data)).toEqual([first, second])
+})
+
+test('of several avatars, only the one in use stays stored, beside the pictures of groups', async () => {
+  const folder = reader.client.storage.from('avatars')
+  const options = { contentType: 'image/jpeg' }
+  await folder.upload(`${reader.id}/group_1.jpg`, new Uint8Array(4), options)
+  await folder.upload(`${reader.id}/avatar_1.jpg`, new Uint8Array(4), options)
+  const { data: profile } = await operator(backend)
+    .from('profiles')
+    .update({ avatar_url: `${reader.id}/avatar_1.jpg` })
+    .eq('id', reader.id)
+    .select()
+    .single()
+    .throwOnError()
+
+  const saved = jest.fn()
+  const form = render(() => useProfileForm(profile as ProfileRecord, saved))
+  await act(() => form.current.avatar.pick())
+  await act(() => form.current.avatar.cut({ x: 0, y: 0, w: 1, h: 1 }))
+  loseReply('/rest/v1/profiles')
+  await act(() => form.current.save())
+  expect(saved).not.toHaveBeenCalled()
+  await act(() => form.current.save())
+  expect(saved).toHaveBeenCalled()
+
+  const inUse = useSessionStore.getState().profile!.avatar_url
+  await waitFor(async () => {
+    const { data: files } = await folder.list(reader.id)
+    const stored = files!.map(({ name }) => `${reader.id}/${name}`)
+    expect(stored.sort()).toEqual([inUse, `${reader.id}/group_1.jpg`])
+  })
 })
