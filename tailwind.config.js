@@ -15,7 +15,8 @@
  *   `text-2xs` 11/16 badges · `text-xs` 12/18 captions · `text-sm` 14/20 secondary · `text-base` 16/24 body
  *   `text-lg` 18/26 headings · `text-xl` 20/28 screen titles · `text-2xl` 24/32 · `text-3xl` 30/38 display
  *   Space Grotesk for titles, prices and figures: `font-display` (bold), `font-display-medium`,
- *   each without a further weight. Chinese and Japanese characters take the system's font.
+ *   each without a further weight. Chinese and Japanese characters take the system's font, which is
+ *   either regular or bold: `font-semibold` and `font-bold` reach them, `font-medium` only Latin letters.
  *
  * Corners: `rounded-lg` 10 thumbnails · `rounded-xl` 14 fields · `rounded-2xl` 18 cards ·
  *   `rounded-3xl` 26 sheets · `rounded-full` buttons, chips, avatars.

@@ -50,7 +50,10 @@ export function ListRow({
           <Icon name={icon} size={22} className={destructive ? 'text-danger' : 'text-accent'} />
         ))}
       <View className="min-w-0 flex-1">
-        <Text numberOfLines={oneLine ? 1 : undefined} className={`text-base font-medium ${color}`}>
+        <Text
+          numberOfLines={oneLine ? 1 : undefined}
+          className={`text-base ${oneLine ? 'font-semibold' : ''} ${color}`}
+        >
           {title}
         </Text>
         {!!subtitle && (

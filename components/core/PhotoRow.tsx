@@ -68,7 +68,7 @@ export function PhotoRow<Photo extends FormPhoto>({
             className={`flex-1 items-center justify-center gap-1 rounded-xl border border-dashed border-muted/60 bg-muted/5 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
           >
             {picking ? <Spinner /> : <Icon name="add" size={28} className="text-accent" />}
-            <Text className="text-xs font-medium text-muted">{`${photos.length}/${max}`}</Text>
+            <Text className="text-xs font-semibold text-muted">{`${photos.length}/${max}`}</Text>
           </Pressable>
         </View>
       )}

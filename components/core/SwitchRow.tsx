@@ -33,7 +33,7 @@ export function SwitchRow({
       className={`min-h-14 flex-row items-center gap-3 py-2 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
     >
       <View className="min-w-0 flex-1 gap-0.5">
-        <Text className="text-base font-medium text-ink">{label}</Text>
+        <Text className="text-base text-ink">{label}</Text>
         {!!hint && <Text className="text-sm text-muted">{hint}</Text>}
       </View>
       <View pointerEvents="none" aria-hidden>

@@ -50,7 +50,7 @@ function CatalogItem({ item, onPress }: { item: CatalogRow; onPress: () => void 
       className="min-h-16 flex-row items-center gap-3 px-4 py-2.5 active:bg-muted/10"
     >
       <View className="min-w-0 flex-1">
-        <Text className="text-base font-medium text-ink">{item.name}</Text>
+        <Text className="text-base font-semibold text-ink">{item.name}</Text>
         <Text className="text-sm text-muted">{item.series}</Text>
         {!!item.version_count && (
           <Text className="text-xs font-semibold text-accent">

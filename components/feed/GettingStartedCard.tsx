@@ -140,7 +140,7 @@ function TaskRow({ label, isDone, onPress }: TaskRowProps) {
         className={isDone ? 'text-accent' : 'text-tabInactive'}
       />
       <Text
-        className={`min-w-0 flex-1 text-base ${isDone ? 'text-muted line-through' : 'font-medium text-ink'}`}
+        className={`min-w-0 flex-1 text-base ${isDone ? 'text-muted line-through' : 'font-semibold text-ink'}`}
       >
         {label}
       </Text>

@@ -107,7 +107,7 @@ function PhotoTile({ uri, onPress }: PhotoTileProps) {
       ) : (
         <>
           <Icon name="add" size={26} className="text-accent" />
-          <Text className="text-xs font-medium text-muted">{t('new.addImage')}</Text>
+          <Text className="text-xs font-semibold text-muted">{t('new.addImage')}</Text>
         </>
       )}
     </Pressable>

@@ -127,7 +127,7 @@ export function ChangeLog({ orderId }: { orderId: string }) {
       <Card className="gap-3 p-4">
         {events.map((event) => (
           <View key={event.id} className="gap-0.5">
-            <Text className="text-sm font-medium text-ink">{textOf(event, 'detail')}</Text>
+            <Text className="text-sm font-semibold text-ink">{textOf(event, 'detail')}</Text>
             <Text className="text-xs text-muted">{stamp(event.created_at, 'M/D HH:mm')}</Text>
           </View>
         ))}

@@ -107,7 +107,7 @@ function Preview({ read }: { read: ImportedGroupOrderDraft }) {
       </Text>
       {read.items.map((item, index) => (
         <View key={item.sourceLine} className="gap-0.5">
-          <Text className="text-sm font-medium text-ink">{`${index + 1}. ${item.title}`}</Text>
+          <Text className="text-sm font-semibold text-ink">{`${index + 1}. ${item.title}`}</Text>
           <Text className="text-xs text-muted">
             {[
               ntd(item.price),

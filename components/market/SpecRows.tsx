@@ -20,7 +20,7 @@ export function SpecRows({ rows }: SpecRowsProps) {
           className={`flex-row gap-4 py-3 ${index ? 'border-t border-line' : ''}`}
         >
           <Text className="w-2/5 text-sm text-muted">{label}</Text>
-          <Text className="min-w-0 flex-1 text-sm font-medium text-ink">{value}</Text>
+          <Text className="min-w-0 flex-1 text-sm text-ink">{value}</Text>
         </View>
       ))}
     </Card>

@@ -192,7 +192,7 @@ const AddTile = ({ size, icon, label, showsLabel = false, disabled, onPress }: A
     className={`items-center justify-center gap-1 rounded-xl border border-dashed border-muted/60 bg-muted/5 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
   >
     <Icon name={icon} size={28} className="text-accent" />
-    {showsLabel && <Text className="text-xs font-medium text-muted">{label}</Text>}
+    {showsLabel && <Text className="text-xs font-semibold text-muted">{label}</Text>}
   </Pressable>
 )
 

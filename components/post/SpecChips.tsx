@@ -29,7 +29,7 @@ export function SpecChips({ tag: { category, scale, series } }: SpecChipsProps) 
             <Text
               key={index}
               numberOfLines={1}
-              className="max-w-full rounded-md border border-muted/50 px-2 py-px text-2xs font-medium text-muted"
+              className="max-w-full rounded-md border border-muted/50 px-2 py-px text-2xs font-semibold text-muted"
             >
               {text}
             </Text>

@@ -106,7 +106,7 @@ export function ShelfRow({ shelf, isMe, onOpenPost }: ShelfRowProps) {
               className="items-center justify-center gap-1 rounded-xl border border-dashed border-muted/60 bg-muted/5 active:opacity-70"
             >
               <Icon name="add" size={26} className="text-accent" />
-              <Text className="text-xs font-medium text-muted">{t('shelf.add')}</Text>
+              <Text className="text-xs font-semibold text-muted">{t('shelf.add')}</Text>
             </Pressable>
           )}
         </ScrollView>
