@@ -6,6 +6,7 @@ import { SvgXml } from 'react-native-svg'
 
 import { FactorHeading } from '@/components/account/FactorHeading'
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 import { CodeField } from '@/components/core/CodeField'
 import { Icon } from '@/components/core/Icon'
 import { TextLink } from '@/components/core/TextLink'
@@ -56,9 +57,9 @@ export function AuthenticatorSetup({ enrolment, onDone, onCancel }: Authenticato
       </View>
       <Secret secret={enrolment.secret} />
       <View className="gap-3">
-        <Text className="text-center text-sm font-semibold text-ink">
+        <CentredText className="text-sm font-semibold text-ink">
           {t('twoFactor.enroll.codePrompt')}
-        </Text>
+        </CentredText>
         <CodeField
           autoFocus={false}
           label={t('twoFactor.enroll.codePrompt')}
@@ -93,7 +94,9 @@ function Secret({ secret }: { secret: string }) {
   }
   return (
     <View className="gap-2">
-      <Text className="text-center text-sm text-muted">{t('twoFactor.enroll.manualKeyHint')}</Text>
+      <CentredText className="text-sm text-muted">
+        {t('twoFactor.enroll.manualKeyHint')}
+      </CentredText>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={`${t('twoFactor.enroll.copy')}, ${secret}`}

@@ -2,9 +2,10 @@ import { useNavigation } from 'expo-router'
 import type { Session } from '@supabase/supabase-js'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Alert, Text, View } from 'react-native'
+import { Alert, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 import { deleteAccount } from '@/lib/account/accountDeletion'
 import { confirmAction } from '@/lib/core/alerts'
 import { useAuthOperation, type AuthOperation } from '@/lib/core/authOperation'
@@ -80,7 +81,7 @@ export function DeleteAccount() {
         loading={isDeleting}
         onPress={confirm}
       />
-      <Text className="text-center text-sm text-muted">{t('danger.deleteHint')}</Text>
+      <CentredText className="text-sm text-muted">{t('danger.deleteHint')}</CentredText>
     </View>
   )
 }

@@ -1,5 +1,6 @@
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
 
+import { CentredText } from '@/components/core/CentredText'
 import { Icon, type IconName } from '@/components/core/Icon'
 
 interface FactorHeadingProps {
@@ -15,10 +16,10 @@ export function FactorHeading({ icon, title, intro }: FactorHeadingProps) {
       <View className="mb-1 h-16 w-16 items-center justify-center rounded-full bg-accent/10">
         <Icon name={icon} size={32} className="text-accent" />
       </View>
-      <Text accessibilityRole="header" className="text-center text-lg font-bold text-ink">
+      <CentredText accessibilityRole="header" className="text-lg font-bold text-ink">
         {title}
-      </Text>
-      <Text className="text-center text-sm text-muted">{intro}</Text>
+      </CentredText>
+      <CentredText className="text-sm text-muted">{intro}</CentredText>
     </View>
   )
 }

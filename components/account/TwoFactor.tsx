@@ -1,12 +1,13 @@
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Alert, Text } from 'react-native'
+import { Alert } from 'react-native'
 
 import { AuthenticatorOff } from '@/components/account/AuthenticatorOff'
 import { AuthenticatorSetup } from '@/components/account/AuthenticatorSetup'
 import { FactorHeading } from '@/components/account/FactorHeading'
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 import { Page } from '@/components/core/Page'
 import { stateOfRead } from '@/components/core/PageNotice'
 import { startEnrolment, useAuthenticator, type Enrolment } from '@/lib/account/authenticator'
@@ -73,7 +74,9 @@ export function TwoFactor() {
             label={t('twoFactor.enabled.disable')}
             onPress={() => setStep('switchingOff')}
           />
-          <Text className="text-center text-sm text-muted">{t('twoFactor.enabled.lostHint')}</Text>
+          <CentredText className="text-sm text-muted">
+            {t('twoFactor.enabled.lostHint')}
+          </CentredText>
         </>
       )
     }

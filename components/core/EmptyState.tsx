@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react'
 import { Text, View } from 'react-native'
 
+import { CentredText } from '@/components/core/CentredText'
+
 interface EmptyStateProps {
   emoji?: string
   title: string
@@ -13,8 +15,8 @@ export function EmptyState({ emoji, title, hint, action }: EmptyStateProps) {
   return (
     <View className="items-center gap-2 px-8 py-16">
       {!!emoji && <Text className="mb-2 text-5xl text-ink">{emoji}</Text>}
-      <Text className="text-center text-lg font-bold text-ink">{title}</Text>
-      {!!hint && <Text className="max-w-80 text-center text-sm text-muted">{hint}</Text>}
+      <CentredText className="text-lg font-bold text-ink">{title}</CentredText>
+      {!!hint && <CentredText className="max-w-80 text-sm text-muted">{hint}</CentredText>}
       {action && <View className="mt-4">{action}</View>}
     </View>
   )

@@ -1,7 +1,8 @@
 import { useTranslation } from 'react-i18next'
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 
 interface SubmitButtonProps {
   label: string
@@ -41,9 +42,9 @@ export function SubmitButton({
   return (
     <View className="gap-3">
       {!busy && (isUnanswered || isIncomplete) && (
-        <Text accessibilityLiveRegion="polite" className="text-center text-sm text-danger">
+        <CentredText accessibilityLiveRegion="polite" className="text-sm text-danger">
           {isUnanswered ? t('common:error.unanswered') : missing}
-        </Text>
+        </CentredText>
       )}
       <Button
         size="lg"

@@ -2,6 +2,7 @@ import { Trans, useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 import { TextField } from '@/components/core/TextField'
 import { ntd } from '@/lib/core/money'
 import { TEXT_MAX, type GroupOrderRecord } from '@/lib/group-orders/orders'
@@ -21,7 +22,7 @@ export function JoinedBar({ count, amount, isCancelling, onChange, onCancel }: J
   const { t } = useTranslation('groupbuy')
   return (
     <View className="gap-2.5">
-      <Text className="text-center text-sm text-ink">
+      <CentredText className="text-sm text-ink">
         <Trans
           t={t}
           i18nKey="detail.bar.joined"
@@ -29,7 +30,7 @@ export function JoinedBar({ count, amount, isCancelling, onChange, onCancel }: J
           values={{ amount: ntd(amount) }}
           components={{ qty: EMPHASIS, amt: EMPHASIS }}
         />
-      </Text>
+      </CentredText>
       <View className="flex-row gap-3">
         <Button className="flex-1" label={t('detail.bar.editQty')} onPress={onChange} />
         <Button
@@ -62,7 +63,7 @@ export function JoinForm({ order, count, amount, note, onNote, isSending, onJoin
   return (
     <View className="gap-2.5">
       {order.restrict_untrusted && (
-        <Text className="text-center text-xs text-muted">{t('detail.bar.restrict')}</Text>
+        <CentredText className="text-xs text-muted">{t('detail.bar.restrict')}</CentredText>
       )}
       <TextField
         placeholder={t('detail.bar.notePlaceholder')}
@@ -84,5 +85,5 @@ export function JoinForm({ order, count, amount, note, onNote, isSending, onJoin
 
 function ShippingNote() {
   const { t } = useTranslation('groupbuy')
-  return <Text className="text-center text-2xs text-muted">{t('detail.bar.noShipping')}</Text>
+  return <CentredText className="text-2xs text-muted">{t('detail.bar.noShipping')}</CentredText>
 }

@@ -1,7 +1,8 @@
 import { useTranslation } from 'react-i18next'
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 import { ShareButton, type TradeShare } from '@/components/market/TradeActions'
 import { showAlertActions } from '@/lib/core/alerts'
 import { useGuardedPush } from '@/lib/core/guardedPush'
@@ -111,7 +112,7 @@ function BuyerBar({ listing }: BarProps) {
           isGuestReader ? signInFirst(`/listings/${id}`, () => {}, 'message') : inquire()
         }
       />
-      <Text className="text-center text-xs text-muted">{t('hint')}</Text>
+      <CentredText className="text-xs text-muted">{t('hint')}</CentredText>
     </View>
   )
 }

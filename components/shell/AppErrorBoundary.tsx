@@ -1,7 +1,8 @@
 import { Component, type ErrorInfo, type PropsWithChildren } from 'react'
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 import { reportBackgroundFailure } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 
@@ -23,12 +24,12 @@ export class AppErrorBoundary extends Component<PropsWithChildren, { hasError: b
     if (!this.state.hasError) return this.props.children
     return (
       <View className="flex-1 items-center justify-center gap-2 bg-paper px-8">
-        <Text accessibilityRole="header" className="text-center text-xl font-bold text-ink">
+        <CentredText accessibilityRole="header" className="text-xl font-bold text-ink">
           {i18n.t('common:errorBoundary.title')}
-        </Text>
-        <Text className="max-w-80 text-center text-sm text-muted">
+        </CentredText>
+        <CentredText className="max-w-80 text-sm text-muted">
           {i18n.t('common:errorBoundary.body')}
-        </Text>
+        </CentredText>
         <Button
           label={i18n.t('common:errorBoundary.reload')}
           onPress={this.reset}

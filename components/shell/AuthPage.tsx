@@ -2,6 +2,7 @@ import type { PropsWithChildren } from 'react'
 import { ScrollView, Text, View } from 'react-native'
 
 import { AboveKeyboard } from '@/components/core/AboveKeyboard'
+import { CentredText } from '@/components/core/CentredText'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { useInsets } from '@/lib/core/theme'
 
@@ -43,12 +44,7 @@ export function AuthHeading({
       <Text accessibilityRole="header" className="text-center text-2xl text-ink font-display">
         {title}
       </Text>
-      <Text
-        textBreakStrategy="balanced"
-        className="text-center text-base text-muted web:text-balance"
-      >
-        {body}
-      </Text>
+      <CentredText className="text-base text-muted">{body}</CentredText>
     </View>
   )
 }

@@ -1,7 +1,8 @@
 import { useTranslation } from 'react-i18next'
-import { Text, View } from 'react-native'
+import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 import { Icon } from '@/components/core/Icon'
 import { useSigningOut } from '@/lib/shell/signingOut'
 
@@ -14,12 +15,9 @@ export function BootErrorScreen({ onRetry }: { onRetry: () => void }) {
       <View className="h-16 w-16 items-center justify-center rounded-full bg-accent/10">
         <Icon name="cloud-offline-outline" size={30} className="text-accent" />
       </View>
-      <Text
-        textBreakStrategy="balanced"
-        className="max-w-80 text-center text-base text-ink web:text-balance"
-      >
+      <CentredText className="max-w-80 text-base text-ink">
         {t('error.profileLoadFailed')}
-      </Text>
+      </CentredText>
       <View className="flex-row gap-3">
         <Button label={t('action.retry')} onPress={onRetry} disabled={signingOut} />
         <Button

@@ -3,9 +3,10 @@ import { useRouter } from 'expo-router'
 import { openAuthSessionAsync } from 'expo-web-browser'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Alert, Text, View } from 'react-native'
+import { Alert, View } from 'react-native'
 
 import { BrandWordmark } from '@/components/core/BrandWordmark'
+import { CentredText } from '@/components/core/CentredText'
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 import { DEMO_REVIEW_EMAIL, LEGAL_URLS } from '@/lib/core/constants'
 import { userMessage } from '@/lib/core/errors'
@@ -102,12 +103,9 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
       <AuthForm>
         <View className="items-center gap-3 pb-8">
           <BrandWordmark height={30} color={accent} />
-          <Text
-            textBreakStrategy="balanced"
-            className="text-center text-base text-muted web:text-balance"
-          >
+          <CentredText className="text-base text-muted">
             {contextHint ?? t('signIn.tagline')}
-          </Text>
+          </CentredText>
         </View>
         {step === 'email' ? (
           <EmailStep
@@ -137,9 +135,9 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
             onChangeEmail={() => setStep('email')}
           />
         )}
-        <Text className="px-2 pt-6 text-center text-xs text-muted">
+        <CentredText className="px-2 pt-6 text-xs text-muted">
           <LegalText text="signIn.consent" documents={LEGAL_URLS} />
-        </Text>
+        </CentredText>
         <View className="gap-1 pt-4">
           <TextLink
             link

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 import { TextField } from '@/components/core/TextField'
 import { DISCORD_LOGIN_ENABLED } from '@/lib/core/constants'
 import type { OAuthProvider } from '@/lib/shell/oauth'
@@ -107,12 +108,7 @@ export function CodeStep({ email, code, onChange, busy, onSubmit, onChangeEmail 
   const isComplete = code.length === 6
   return (
     <View className="gap-4">
-      <Text
-        textBreakStrategy="balanced"
-        className="text-center text-base text-ink web:text-balance"
-      >
-        {prompt}
-      </Text>
+      <CentredText className="text-base text-ink">{prompt}</CentredText>
       <CodeField
         label={prompt}
         value={code}
