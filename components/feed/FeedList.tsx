@@ -24,7 +24,8 @@ import type { PostRecord } from '@/lib/post/postRecords'
 /** Cards are often taller than the window: what counts is how much of it one takes. */
 const VISIBLE = { viewAreaCoveragePercentThreshold: 40 }
 
-const CardSeparator = () => <View className="h-px bg-accent" />
+/** Lies on the card above: the list overlooks that a card it has measured grows by one point. */
+const CardSeparator = () => <View className="-mt-px h-px bg-accent" />
 
 interface FeedListProps {
   ref: Ref<FlashListRef<PostRecord>>

@@ -88,7 +88,7 @@ function Deal({ deal, role }: DealProps) {
             {actions.map((action) => (
               <Button
                 key={action.to}
-                className="flex-1"
+                className="shrink grow"
                 variant={action.destructive ? 'dangerGhost' : 'primary'}
                 label={t(action.label)}
                 disabled={moving.isPending}

@@ -29,7 +29,7 @@ export function CardChips(props: CardChipsProps) {
   if (!categories?.length && !scale && !customTags.length) return null
   // Keys by place let the next post of a list take over the chips of the last.
   return (
-    <View className="flex-row flex-wrap gap-1.5">
+    <View className="flex-row flex-wrap gap-2">
       {categories?.map((code, index) => (
         <HashChip
           key={index}

@@ -10,15 +10,18 @@ interface HashChipProps {
   quiet?: boolean
 }
 
+/** Up to the chips around it. */
+const CLOSE_BY = { top: 8, bottom: 8, left: 4, right: 4 }
+
 /** A small pill below a post that leads to more of its kind. */
 export function HashChip({ text, label, onPress, quiet = false }: HashChipProps) {
-  const box = `max-w-full rounded-full border px-2.5 py-0.5 ${
+  const box = `max-w-full rounded-full border px-2.5 py-1 ${
     quiet ? 'border-muted/50' : 'border-accent/45 bg-accent/[0.18]'
   }`
   const content = (
     <Text
       numberOfLines={1}
-      className={`text-xs ${quiet ? 'font-medium text-muted' : 'font-bold text-accent'}`}
+      className={`text-xs ${quiet ? 'font-semibold text-muted' : 'font-bold text-accent'}`}
     >
       {text}
     </Text>
@@ -28,7 +31,7 @@ export function HashChip({ text, label, onPress, quiet = false }: HashChipProps)
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      hitSlop={6}
+      hitSlop={CLOSE_BY}
       onPress={onPress}
       className={`${box} active:opacity-60`}
     >

@@ -50,7 +50,7 @@ export function PostPreview({ form }: { form: PostEditForm }) {
       )}
       <View className="gap-3 p-4">
         {cats.length > 0 && (
-          <View className="flex-row flex-wrap gap-1.5">
+          <View className="flex-row flex-wrap gap-2">
             {cats.map((code) => (
               <HashChip key={code} text={`#${nameOf(code)}`} label={nameOf(code)} />
             ))}
@@ -60,7 +60,7 @@ export function PostPreview({ form }: { form: PostEditForm }) {
           {caption.trim() || t('edit.noCaption')}
         </Text>
         {tags.length > 0 && (
-          <View className="flex-row flex-wrap gap-1.5">
+          <View className="flex-row flex-wrap gap-2">
             {tags.map(({ id, name }) => (
               <HashChip key={id} quiet text={name} label={name} />
             ))}

@@ -154,14 +154,17 @@ export function ProfileSetupGuide({ userId, onEdit }: ProfileSetupGuideProps) {
   const { isDismissed, dismiss } = useSetupGuide(userId)
   if (isDismissed) return null
   return (
-    <GuideCard
-      title={t('guidance.title')}
-      close={{ label: t('guidance.dismiss'), onPress: dismiss }}
-    >
-      <View className="gap-4 px-4 pb-4">
-        <Text className="text-sm text-muted">{t('guidance.body')}</Text>
-        <Button icon="camera-outline" label={t('guidance.edit')} onPress={onEdit} />
-      </View>
-    </GuideCard>
+    // The profile's cards keep their own distance.
+    <View className="-my-3">
+      <GuideCard
+        title={t('guidance.title')}
+        close={{ label: t('guidance.dismiss'), onPress: dismiss }}
+      >
+        <View className="gap-4 px-4 pb-4">
+          <Text className="text-sm text-muted">{t('guidance.body')}</Text>
+          <Button icon="camera-outline" label={t('guidance.edit')} onPress={onEdit} />
+        </View>
+      </GuideCard>
+    </View>
   )
 }
