@@ -23,6 +23,9 @@ begin
   if not exists (select from pg_roles where rolname = 'supabase_storage_admin') then
     create role supabase_storage_admin login noinherit createrole;
   end if;
+  if not exists (select from pg_roles where rolname = 'project_owner') then
+    create role project_owner nologin createrole bypassrls;
+  end if;
 end
 $$;
 
@@ -288,3 +291,19 @@ create trigger protect_objects_delete before delete on storage.objects
 -- realtime --------------------------------------------------------------------------------------
 
 create publication supabase_realtime;
+alter publication supabase_realtime owner to project_owner;
+
+-- the owner -------------------------------------------------------------------------------------
+
+-- Migrations run as the project's owner, who is no superuser: what the owner may not do fails here,
+-- too. The hosted service lets the owner write policies and triggers on its tables.
+do $$
+begin
+  execute format('grant create on database %I to project_owner', current_database());
+end
+$$;
+grant all on schema public, extensions to project_owner;
+grant usage on schema auth, storage to project_owner;
+grant all on all tables in schema auth, storage to project_owner;
+alter table storage.objects owner to project_owner;
+set role project_owner;
