@@ -6,6 +6,7 @@ import type { Tables } from '@/lib/core/database.types'
 import { userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { answerOf } from '@/lib/core/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -68,18 +69,15 @@ export function useNotificationSettings() {
   const saving = useMutation({
     mutationFn: async ({ category }: Change) => {
       const choices = queryClient.getQueryData<Choices>(queryKey)
-      await supabase
-        .from('notification_preferences')
-        .upsert(
-          {
-            user_id: requireMember(memberUid),
-            category,
-            ...choices![category]!,
-            updated_at: new Date(serverNow()).toISOString(),
-          },
-          { onConflict: 'user_id,category' },
-        )
-        .throwOnError()
+      const row = {
+        user_id: requireMember(memberUid),
+        category,
+        ...choices![category]!,
+        updated_at: new Date(serverNow()).toISOString(),
+      }
+      await answerOf(() =>
+        supabase.from('notification_preferences').upsert(row, { onConflict: 'user_id,category' }),
+      )
     },
     onMutate: async ({ category, channel, value }) => {
       await queryClient.cancelQueries({ queryKey })

@@ -8,7 +8,7 @@ import { UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { inOrder } from '@/lib/core/inOrder'
 import { queryClient } from '@/lib/core/queryClient'
-import { ensureRow, isDuplicate, untilAnswered } from '@/lib/core/refusals'
+import { answerOf, ensureRow, isDuplicate, untilAnswered } from '@/lib/core/refusals'
 import { requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { postLists } from '@/lib/post/postCache'
@@ -174,7 +174,9 @@ export function useRenameShelf(ownerId: string) {
   return useMutation({
     mutationFn: async ({ id, name }: { id: string; name: string }) => {
       requireMember(ownerId)
-      const { error } = await supabase.from('post_shelves').update({ name }).eq('id', id)
+      const { error } = await untilAnswered(() =>
+        supabase.from('post_shelves').update({ name }).eq('id', id),
+      )
       if (isDuplicate(error)) throw new UserFacingError(i18n.t('profile:shelf.err.duplicate'))
       if (error) throw error
     },
@@ -188,7 +190,7 @@ export function useDeleteShelf(ownerId: string) {
   return useMutation({
     mutationFn: async (id: string) => {
       requireMember(ownerId)
-      await supabase.from('post_shelves').delete().eq('id', id).throwOnError()
+      await answerOf(() => supabase.from('post_shelves').delete().eq('id', id))
     },
     onSuccess: () => refreshShelves(ownerId),
     onError: (error) => showFailure(i18n.t('profile:err.deleteFailed'), error),

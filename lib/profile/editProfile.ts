@@ -12,6 +12,7 @@ import { manipulateJpeg } from '@/lib/core/images/imageUpload'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
 import { removeStored, withUploads } from '@/lib/core/images/uploads'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
+import { untilAnswered } from '@/lib/core/refusals'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session'
 import {
   buildLinksPayload,
@@ -166,12 +167,14 @@ async function storeProfile(
         }))
       if (stored) onUploaded(stored.storage_path)
       const saved = await send(
-        client
-          .from('profiles')
-          .update({ ...changes, ...(stored && { avatar_url: stored.storage_path }) })
-          .eq('id', userId)
-          .select('id, username, display_name, avatar_url, bio, city, main_categories')
-          .single(),
+        untilAnswered(() =>
+          client
+            .from('profiles')
+            .update({ ...changes, ...(stored && { avatar_url: stored.storage_path }) })
+            .eq('id', userId)
+            .select('id, username, display_name, avatar_url, bio, city, main_categories')
+            .single(),
+        ),
       )
       // The types don't know that a single row is there unless it failed.
       return saved!
