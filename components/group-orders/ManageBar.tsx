@@ -10,7 +10,7 @@ import { TextField } from '@/components/core/TextField'
 import { CloseTimePicker } from '@/components/market/CloseTimePicker'
 import { stamp, useNowUntil } from '@/lib/core/clock'
 import { useLiveText } from '@/lib/core/liveText'
-import type { useManageOrder } from '@/lib/group-orders/managing'
+import { editOf, type useManageOrder } from '@/lib/group-orders/managing'
 import { isEffectivelyOpen, TEXT_MAX, type GroupOrderRecord } from '@/lib/group-orders/orders'
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
 
@@ -102,7 +102,8 @@ function EditSheet({ visible, order, edit, onClose }: EditSheetProps) {
 /** Mounted at each opening. What isn't changed follows the order as it is stored. */
 function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
   const { t } = useTranslation(['groupbuy', 'common'])
-  const [changes, setChanges] = useState<Parameters<typeof edit.mutate>[0]>({})
+  const [known] = useState(() => [editOf(order)])
+  const [changes, setChanges] = useState<Partial<(typeof known)[number]>>({})
   const change = (fields: typeof changes) => setChanges((current) => ({ ...current, ...fields }))
   const closeAt = changes.closeAt ?? new Date(order.close_at)
   const [isPicking, setPicking] = useState(false)
@@ -144,7 +145,7 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
           className="flex-1"
           label={t(edit.isPending ? 'common:action.saving' : 'shared.saveDone')}
           loading={edit.isPending}
-          onPress={() => edit.mutate(changes, { onSuccess: onClose })}
+          onPress={() => edit.mutate({ changes, known }, { onSuccess: onClose })}
         />
       </View>
       <CloseTimePicker

@@ -104,6 +104,9 @@ const fieldsOf = (
   box_condition: form.condition,
 })
 
+/** An item as its form would send it unchanged. */
+export const fieldsOfItem = (item: CollectionItemRecord) => fieldsOf(formOfItem(item), item.photos)
+
 /** What a form says, or a refusal in words. */
 export function collectionFormPatch(
   form: CollectionFormValues,
@@ -132,7 +135,7 @@ export function changedFields(
   patch: CollectionItemPatch,
   sent: Partial<CollectionItemPatch> = {},
 ): Partial<CollectionItemPatch> {
-  const before = fieldsOf(formOfItem(item), item.photos)
+  const before = fieldsOfItem(item)
   const keys = Object.keys(patch) as (keyof CollectionItemPatch)[]
   return Object.fromEntries(
     keys.filter((key) => key in sent || patch[key] !== before[key]).map((key) => [key, patch[key]]),

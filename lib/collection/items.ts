@@ -164,7 +164,7 @@ export async function getCollectionItem(
 ): Promise<CollectionItemRecord> {
   const call = client.rpc('get_my_collection_item', { p_id: id })
   const item = await answerOf(signal ? call.abortSignal(signal) : call)
-  if (!item) throw new Error(i18n.t('collection:v2.notFound'))
+  if (!item) throw new UserFacingError(i18n.t('collection:v2.notFound'))
   return item as unknown as CollectionItemRecord
 }
 

@@ -120,13 +120,13 @@ function edit(item: CollectionItemRecord, fields: Partial<CollectionFormValues>)
   return waitFor(() => expect(onSaved).toHaveBeenCalledWith(item.id))
 }
 
-test('a change shows in a long list, asks once, and keeps what was changed before', async () => {
+test('a change shows in a long list without reading it again, and keeps what was changed before', async () => {
   const list = await openWholeList()
   const item = list.current.data!.items[65]!
   const calls = listen()
 
   await edit(item, { price: '4000' })
-  expect(calls).toEqual(['update_my_collection_item'])
+  expect(calls).toEqual(['get_my_collection_item', 'update_my_collection_item'])
   // The form of somebody who hasn't seen the first change.
   await edit(item, { note: 'dusty' })
   const { data } = await owner.client.rpc('get_my_collection_item', { p_id: item.id })
@@ -185,8 +185,21 @@ test('a form sends only what was changed in it, though the item was read again m
     result.current.save({ form: { ...formOfItem(item), price: '7' }, photos: [], cover: null }),
   )
   await waitFor(() => expect(onSaved).toHaveBeenCalled())
-  const { data } = await owner.client.rpc('get_my_collection_item', { p_id: item.id })
-  expect(data).toMatchObject({ purchase_price: 7, note: 'newer' })
+  const stored = async () =>
+    (await owner.client.rpc('get_my_collection_item', { p_id: item.id })).data
+  expect(await stored()).toMatchObject({ purchase_price: 7, note: 'newer' })
+
+  // A note of one's own would replace that one unseen.
+  const save = () =>
+    act(() =>
+      result.current.save({ form: { ...formOfItem(item), note: 'mine' }, photos: [], cover: null }),
+    )
+  save()
+  await waitFor(() => expect(result.current.error).toBe(i18n.t('common:error.changedElsewhere')))
+  expect(await stored()).toMatchObject({ purchase_price: 7, note: 'newer' })
+  save()
+  await waitFor(() => expect(onSaved).toHaveBeenCalledTimes(2))
+  expect(await stored()).toMatchObject({ note: 'mine' })
 })
 
 test('a change whose reply was lost can be taken back', async () => {

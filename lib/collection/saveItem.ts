@@ -3,18 +3,26 @@ import { useState } from 'react'
 
 import type { CatalogModel } from '@/lib/core/catalogSearch'
 import { queryClient } from '@/lib/core/queryClient'
+import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
 import { isTransientError } from '@/lib/core/transient'
 import { uploadCollectionPhoto, type PickedCover } from '@/lib/collection/covers'
 import {
   changedFields,
   collectionFormPatch,
   collectionSaveError,
+  fieldsOfItem,
   type CollectionFormValues,
 } from '@/lib/collection/itemForm'
-import { collectionStatsKey, refreshCollection, showItemChange } from '@/lib/collection/itemReads'
+import {
+  collectionStatsKey,
+  refreshCollection,
+  showItem,
+  showItemChange,
+} from '@/lib/collection/itemReads'
 import {
   assertNoWantedDuplicate,
   createCollectionItem,
+  getCollectionItem,
   updateCollectionItem,
   type CollectionItemPatch,
   type CollectionItemRecord,
@@ -40,6 +48,7 @@ export function useSaveItem(
   // As the form began with it: it may have been read again since.
   const [item] = useState(current)
   const [sent, setSent] = useState<Partial<CollectionItemPatch>>({})
+  const [known] = useState<Partial<CollectionItemPatch>[]>(() => (item ? [fieldsOfItem(item)] : []))
   const [error, setError] = useState('')
   const [uploaded, setUploaded] = useState<{ cover: PickedCover; photo: CollectionPhotoRecord }>()
 
@@ -68,9 +77,13 @@ export function useSaveItem(
         }
         const changes = changedFields(item, patch, sent)
         if (Object.keys(changes).length) {
+          const stored = await getCollectionItem(item.id, client)
+          await showItem(uid, item.id, stored)
+          assertNoNewsReplaced(changes, known, fieldsOfItem(stored))
+          known.push(changes)
           setSent(changes)
           await updateCollectionItem(item.id, changes, client)
-          await showItemChange(item, changes)
+          await showItemChange(stored, changes)
           void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
         }
         return item.id

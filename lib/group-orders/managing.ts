@@ -3,9 +3,12 @@ import { Alert } from 'react-native'
 
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
+import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
 import { untilAnswered, writeOnce } from '@/lib/core/refusals'
 import { supabase } from '@/lib/core/supabase'
 import { refreshGroupOrder, type GroupOrderRecord } from '@/lib/group-orders/orders'
+
+type OrderTerms = Pick<GroupOrderRecord, 'description' | 'expected_delivery' | 'close_at'>
 
 interface OrderEdit {
   description: string
@@ -13,18 +16,34 @@ interface OrderEdit {
   closeAt: Date
 }
 
-/** Changes what the edit names. The rest stays as it is stored, perhaps since the form was opened. */
-export async function editOrder(id: string, edit: Partial<OrderEdit>): Promise<void> {
+export const editOf = (order: OrderTerms): OrderEdit => ({
+  description: order.description ?? '',
+  expectedDelivery: order.expected_delivery ?? '',
+  closeAt: new Date(order.close_at),
+})
+
+/**
+ * Changes what the edit names. The rest stays as it is stored, perhaps since the form was opened;
+ * `known` is what the form knows of it.
+ */
+export async function editOrder(
+  id: string,
+  edit: Partial<OrderEdit>,
+  known: Partial<OrderEdit>[],
+): Promise<void> {
   const { data: stored } = await supabase
     .from('group_orders')
     .select('description, expected_delivery, close_at')
     .eq('id', id)
     .single()
     .throwOnError()
+  assertNoNewsReplaced(edit, known, editOf(stored))
+  known.push(edit)
+  const { description, expectedDelivery } = { ...editOf(stored), ...edit }
   const args = {
     p_order: id,
-    p_description: (edit.description ?? stored.description)?.trim() || null,
-    p_expected_delivery: (edit.expectedDelivery ?? stored.expected_delivery)?.trim() || null,
+    p_description: description.trim() || null,
+    p_expected_delivery: expectedDelivery.trim() || null,
     p_close_at: edit.closeAt?.toISOString() ?? stored.close_at,
   }
   const { error } = await untilAnswered(() => supabase.rpc('update_group_order', args))
@@ -62,7 +81,13 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
     Alert.alert(i18n.t(`groupbuy:manage.${step}.title`), i18n.t(`groupbuy:manage.${step}.message`))
 
   const edit = useMutation({
-    mutationFn: (changes: Partial<OrderEdit>) => editOrder(id, changes),
+    mutationFn: ({
+      changes,
+      known,
+    }: {
+      changes: Partial<OrderEdit>
+      known: Partial<OrderEdit>[]
+    }) => editOrder(id, changes, known),
     onError: (error) => showFailure(i18n.t('groupbuy:manage.updateFailTitle'), error),
     onSettled,
   })
