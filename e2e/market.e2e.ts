@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 
 import { idOfMember } from '../supabase/seed/members'
 import { closeBrowser, follow, openApp } from './app'
@@ -54,10 +54,11 @@ test('a batch goes from its draft to the market once, and buyers see how its pri
   await scrollTo(page, county)
   await county.click()
   // The answer gets lost on its way.
-  await context.route('**/rpc/create_listings_batch', async (route) => {
+  const loseAnswer = async (route: Route) => {
     await route.fetch()
     await route.abort()
-  })
+  }
+  await context.route('**/rpc/create_listings_batch', loseAnswer, { times: 1 })
   await button(page, 'List 2 items').click()
   await page.getByText('2 items are now listed on the Marketplace.').waitFor()
   await button(page, 'OK').click()

@@ -42,13 +42,16 @@ test('members dress up their profile: words, links, badges, pinned posts and a s
   await page.getByRole('tab', { name: 'Shelves' }).click()
   await button(page, 'New shelf').click()
   await page.getByLabel('New shelf').last().fill('Window sill')
-  await button(page, 'Create').click()
+  await button(page, 'Save').click()
   const add = button(page, 'Add, Window sill')
   await scrollTo(page, add)
   await add.click()
   await page.getByRole('checkbox').first().click()
   await button(page, 'Done').click()
-  await page.getByRole('button', { name: 'Window sill', exact: true }).waitFor()
+  // It stands on another shelf already.
+  await button(page, /^He said "cover me"/)
+    .nth(1)
+    .waitFor()
 })
 
 test('a follow shows on the profile and in its list, and a block can be taken back', async () => {
