@@ -84,7 +84,7 @@ export function SyncPanel({ panel, view, host, onClose }: SyncPanelProps) {
                 onPress={() => void host.useCloud()}
               />
             )}
-            {(status === 'conflict' || status === 'invalid_cloud') && (
+            {view.canKeepLocal && (
               <Action
                 icon="phone-portrait-outline"
                 title={t('cabinetLab.sync.keepLocal')}

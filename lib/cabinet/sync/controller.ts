@@ -3,7 +3,13 @@ import type { B1Payload } from '@/lib/cabinet/format/payload'
 import type { PageChange } from '@/lib/cabinet/page/syncMessages'
 import { CloudPreview } from '@/lib/cabinet/sync/cloudPreview'
 import { CloudSync } from '@/lib/cabinet/sync/cloudSync'
-import { copyOf, roomOnView, SyncedRoom, type CabinetSyncDeps } from '@/lib/cabinet/sync/syncedRoom'
+import {
+  copyOf,
+  ownRoom,
+  roomOnView,
+  SyncedRoom,
+  type CabinetSyncDeps,
+} from '@/lib/cabinet/sync/syncedRoom'
 import type { CabinetWorkspace } from '@/lib/cabinet/sync/workspace'
 
 /**
@@ -230,12 +236,11 @@ export class CabinetSyncController {
   async keepLocal(clear = false) {
     const { room } = this
     await this.act(async (before) => {
-      const { conflict, draft, clearQueued, pending, recovered, base } = before
-      if (!conflict) return
-      const isCleared = !draft && (clearQueued || pending?.intent === 'clear')
-      const other = clear ? createEmptyB1(2) : isCleared ? (recovered ?? base?.payload) : undefined
-      // The room on view may be edited until the moment it is stored.
-      if (!other && (isCleared || !roomOnView(before))) return
+      const { conflict } = before
+      const next = clear ? createEmptyB1(2) : ownRoom(before)
+      if (!conflict || !next) return
+      // The room on view stays, and may be edited until the moment it is stored.
+      const other = next === roomOnView(before) ? undefined : next
       const end = (workspace: CabinetWorkspace): CabinetWorkspace => {
         const onView = roomOnView(workspace)
         const kept = other ?? onView

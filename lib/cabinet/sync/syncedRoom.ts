@@ -42,6 +42,13 @@ export function roomOnView(workspace: CabinetWorkspace): B1Payload | undefined {
   return pending ? roomOfWrite(pending) : base?.payload
 }
 
+/** What a device can keep in a conflict: the room on view, or after a clear the one from before it. */
+export function ownRoom(workspace: CabinetWorkspace): B1Payload | undefined {
+  const { draft, clearQueued, pending, recovered, base } = workspace
+  const isCleared = !draft && (clearQueued || pending?.intent === 'clear')
+  return isCleared ? (recovered ?? base?.payload) : roomOnView(workspace)
+}
+
 /** The copy to keep when a room gives way: an empty room is none, and replaces none. */
 export function copyOf(
   room: B1Payload | undefined,
@@ -192,6 +199,7 @@ export class SyncedRoom {
       hasRecovery: recovered !== undefined,
       conflictRevision: conflict?.head.revision,
       conflictClear: conflict?.clear,
+      canKeepLocal: conflict !== null && ownRoom(this.workspace) !== undefined,
       ...this.previewView(),
     })
   }
