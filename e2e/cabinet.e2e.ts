@@ -55,4 +55,18 @@ test('a room furnished on one device stands on the next, and when both change it
   await phone.page.getByRole('button', { name: 'Restore this device’s copy' }).click()
   await phone.room('單格方櫃、單人沙發').waitFor()
   await untilWritten(phone.page, 'Layout synced')
+
+  // Neither device's room is lost when the older copy is tried before the choice.
+  await tablet.add('家具', '單人沙發')
+  await untilWritten(tablet.page, 'Another device changed the layout')
+  await tablet.page.getByRole('button', { name: 'Keep this device’s layout' }).click()
+  await untilWritten(tablet.page, 'Layout synced')
+  await phone.add('家具', '書桌')
+  await untilWritten(phone.page, 'Another device changed the layout')
+  await phone.page.getByRole('button', { name: 'Restore this device’s copy' }).click()
+  await phone.room('單格方櫃、書桌').waitFor()
+  await phone.page.getByRole('button', { name: 'Keep this device’s layout' }).click()
+  await untilWritten(phone.page, 'Layout synced')
+  await phone.page.getByRole('button', { name: 'Restore this device’s copy' }).click()
+  await phone.room('單格方櫃、單人沙發、書桌').waitFor()
 }, 120_000)
