@@ -12,7 +12,7 @@ import type { Tables } from '@/lib/core/database.types'
 import { i18n } from '@/lib/core/i18n'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import { queryClient } from '@/lib/core/queryClient'
-import { isDuplicate, untilAnswered } from '@/lib/core/refusals'
+import { answerOf, isDuplicate, untilAnswered } from '@/lib/core/refusals'
 import { requireMember, useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -58,13 +58,14 @@ async function update(
   values: Partial<PostTemplateFields & { name: string }>,
   match: { id: string; name?: string },
 ): Promise<boolean> {
-  const { data } = await client
-    .from('post_templates')
-    .update(values)
-    .match({ ...match, owner_id: userId })
-    .select('id')
-    .throwOnError()
-  return data.length > 0
+  const changed = await answerOf(() =>
+    client
+      .from('post_templates')
+      .update(values)
+      .match({ ...match, owner_id: userId })
+      .select('id'),
+  )
+  return changed.length > 0
 }
 
 /** Saves a template under a name; one of that name is replaced once the member agreed. */
@@ -126,7 +127,7 @@ async function renameTemplate(
 }
 
 async function removeTemplate({ client, userId }: AuthOperation, id: string): Promise<void> {
-  await client.from('post_templates').delete().match({ id, owner_id: userId }).throwOnError()
+  await answerOf(() => client.from('post_templates').delete().match({ id, owner_id: userId }))
 }
 
 interface Move {

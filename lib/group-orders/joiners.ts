@@ -134,11 +134,8 @@ export function useInviting(orderId: string) {
   })
   const remove = useMutation({
     mutationFn: async (user_id: string) => {
-      await supabase
-        .from('group_order_invitees')
-        .delete()
-        .match({ group_order_id: orderId, user_id })
-        .throwOnError()
+      const invitee = { group_order_id: orderId, user_id }
+      await answerOf(() => supabase.from('group_order_invitees').delete().match(invitee))
     },
     onError: (error) => showFailure(i18n.t('groupbuy:manage.removeFailTitle'), error),
     onSettled,

@@ -18,6 +18,7 @@ import {
   type PublicPageRecord,
 } from '@/lib/core/publicReads'
 import { queryClient } from '@/lib/core/queryClient'
+import { answerOf } from '@/lib/core/refusals'
 import { requireMember, useGuestMode, useReader } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { ownMarkSetter, withLike } from '@/lib/post/ownMarks'
@@ -194,7 +195,7 @@ export function useDeleteComment(postId: string, onDeleted: (id: string) => void
   const { mutate, isPending } = useMutation({
     mutationFn: async ({ id, image_path }: Pick<CommentRecord, 'id' | 'image_path'>) => {
       requireMember(memberUid)
-      await supabase.from('comments').delete().eq('id', id).throwOnError()
+      await answerOf(() => supabase.from('comments').delete().eq('id', id))
       if (image_path) await removeStored('comment-images', [image_path])
     },
     onSuccess: (_, { id }) => {

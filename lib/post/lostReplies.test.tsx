@@ -148,11 +148,12 @@ test('a long thread is read whole, comments of one moment included', async () =>
 test('a post that is gone already counts as deleted', async () => {
   const deleted = jest.fn()
   const deletion = render(() => useDeletePost({ postId, imagePaths: [], onDeleted: deleted }))
-  loseReply('/rest/v1/posts')
+  cutLine(['/rest/v1/posts', 'reply'])
   await act(async () => deletion.current.confirmDelete())
   await waitFor(() => expect(alerts).toHaveBeenCalledTimes(2))
   expect(deleted).not.toHaveBeenCalled()
   await waitFor(() => expect(deletion.current.isDeleting).toBe(false))
+  reconnect()
   await act(async () => deletion.current.confirmDelete())
   await waitFor(() => expect(deleted).toHaveBeenCalledTimes(1))
 })

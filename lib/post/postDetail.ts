@@ -7,6 +7,7 @@ import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
 import { fetchPublicWebPosts } from '@/lib/core/publicReads'
 import { queryClient } from '@/lib/core/queryClient'
+import { answerOf } from '@/lib/core/refusals'
 import { requireMember, useGuestMode, useReader } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { guestFeedKey } from '@/lib/feed/guestFeed'
@@ -68,8 +69,8 @@ export function usePostDetail(id: string) {
 
 /** Deletes a post of the member's own. */
 async function deletePost(id: string): Promise<void> {
-  const { data } = await supabase.from('posts').delete().eq('id', id).select('id').throwOnError()
-  if (data.length) return
+  const deleted = await answerOf(() => supabase.from('posts').delete().eq('id', id).select('id'))
+  if (deleted.length) return
   // After a lost answer, the post is gone already.
   const { data: left } = await supabase
     .from('posts')
