@@ -12,8 +12,6 @@ test.each([
   { status: 500, code: '08P01' },
   { status: 500, code: '57014', message: 'canceling statement' },
   { status: 0, code: '', message: 'TypeError: Network request failed' },
-  { status: 0, code: '', message: 'Error: fetch failed: Unable to resolve host "db.test"' },
-  new Error('fetch failed: timeout'),
   { code: '', message: 'AbortError: Aborted\nby the system' },
   { name: 'AbortError' },
   new TypeError('Failed to fetch'),

@@ -4,9 +4,6 @@ const NETWORK_FAILURE =
 /** How the backend client words a request that got no answer: the error's name, then its message. */
 const UNANSWERED = /^(TypeError|AbortError|TimeoutError): ([\s\S]*)$/
 
-/** The phone's own `fetch` names no kind of error; the backend client puts "Error: " before it. */
-const UNANSWERED_ON_PHONE = /^(?:Error: )?fetch failed: /
-
 /** Connection failures, lack of resources and restarts of the database, and of the layer above it. */
 const PASSING_CODE = /^(?:PGRST00[0-3]|(?:08|53|57)[0-9A-Z]{3})$/
 
@@ -27,7 +24,6 @@ function isTransient({ code, message, name, status, __isAuthError }: Failure): b
   if (__isAuthError === true) return name === 'AuthRetryableFetchError'
   if (isServerError) return hasNoCode || (typeof code === 'string' && PASSING_CODE.test(code))
 
-  if (hasNoCode && UNANSWERED_ON_PHONE.test(text)) return true
   if (name === 'AbortError' || name === 'TimeoutError') return true
   if (name === 'TypeError') return hasNoCode && NETWORK_FAILURE.test(text)
   if (code !== '') return false
