@@ -36,6 +36,14 @@ export const contentOfPost = (post: EditedPost): PostContent => ({
 const isSame = (one: unknown, other: unknown) => hashKey([one]) === hashKey([other])
 export const isSameContent = (one: PostContent, other: PostContent) => isSame(one, other)
 
+/** What a form changed of a post, but for its photos: those of two devices go together. */
+export const changedWords = (own: PostContent, opened: PostContent): Partial<PostContent> =>
+  Object.fromEntries(
+    (Object.keys(own) as (keyof PostContent)[])
+      .filter((key) => key !== 'p_images' && !isSame(own[key], opened[key]))
+      .map((key) => [key, own[key]]),
+  )
+
 /**
  * Takes over what was changed elsewhere while a form was open, where the form changed nothing itself.
  * Photos that were added there stay in any case. `known` is what the form opened with, then what it

@@ -6,6 +6,7 @@ import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { loseReply, Phone, signIn } from '@/dev/testing/phone'
+import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { fetchEditedPost, usePostEditForm, type EditedPost } from '@/lib/post/postEdit'
 import { useSavePost } from '@/lib/post/postSave'
@@ -75,6 +76,26 @@ test('two phones that edit a post at once keep what each of them changed', async
 
   expect(await stored()).toMatchObject({ caption: 'From the tablet', post_images: [photo] })
   expect(alerts).not.toHaveBeenCalled()
+})
+
+test('a text that was changed on both is replaced only once its author knows', async () => {
+  const phone = await openForm()
+  const tablet = await openForm()
+  phone.write('From the phone')
+  phone.addPhoto('file:///new')
+  await phone.save()
+  tablet.write('From the tablet')
+  await tablet.save()
+  expect(alerts).toHaveBeenCalledWith(
+    i18n.t('common:error.saveFailed'),
+    i18n.t('common:error.changedElsewhere'),
+  )
+  expect((await stored()).caption).toBe('From the phone')
+
+  await tablet.save()
+  const { caption, post_images } = await stored()
+  expect([caption, post_images.length]).toEqual(['From the tablet', 2])
+  expect(alerts).toHaveBeenCalledTimes(1)
 })
 
 test('a save of which only the answer was lost is a save', async () => {

@@ -21,11 +21,13 @@ import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
 import { isLostReply, removeStored, withUploads } from '@/lib/core/images/uploads'
 import { postVideoKey } from '@/lib/core/media/postVideos'
 import { queryClient } from '@/lib/core/queryClient'
+import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { invalidatePostLists, postKey } from '@/lib/post/postCache'
 import { postEditKey } from '@/lib/post/postDetail'
 import {
+  changedWords,
   contentOfForm,
   contentOfPost,
   isSameContent,
@@ -98,6 +100,8 @@ async function isAccepted(decision: ContestEditDecision): Promise<boolean> {
 interface EditMemory {
   /** What the form opened with, then what it sent. */
   known: [PostContent, ...PostContent[]]
+  /** The same, and what its author was told of since: it may be replaced. */
+  told: Partial<PostContent>[]
   /** New photos that are stored already, by their addresses on the phone. */
   uploaded: Map<string, UploadedImageRecord>
 }
@@ -118,7 +122,7 @@ async function storeEdit(
   form: PostEditForm,
   uid: string,
   contestAck: string[] | null,
-  { known, uploaded }: EditMemory,
+  { known, told, uploaded }: EditMemory,
   tell: (progress: string) => void,
 ): Promise<void> {
   const added = form.media.imgs.filter((img) => !img.stored)
@@ -137,8 +141,11 @@ async function storeEdit(
       }
       tell(i18n.t('post:edit.saving'))
       const now = contentOfPost(await fetchEditedPost(postId))
-      const content = mergeContent(contentOfForm(form, uploads), known, now)
+      const own = contentOfForm(form, uploads)
+      assertNoNewsReplaced(changedWords(own, known[0]), told, now)
+      const content = mergeContent(own, known, now)
       known.push(content)
+      told.push(content)
       const edit = { p_post_id: postId, ...content }
       await send(
         contestAck
@@ -169,6 +176,7 @@ export function useSavePost(post: EditedPost, form: PostEditForm) {
   const [progress, setProgress] = useState('')
   const [memory] = useState<EditMemory>(() => ({
     known: [contentOfPost(post)],
+    told: [contentOfPost(post)],
     uploaded: new Map(),
   }))
 
