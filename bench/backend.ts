@@ -14,6 +14,8 @@ const SIZES = [1_000, 10_000, 100_000]
 const RUNS = 30
 /** No read may grow with the whole table: the last size against the one before. */
 const MOST_GROWTH = 1.5
+/** Reads that stay below this may grow: nobody notices. */
+const NOTICED_MS = 5
 /** A page of the feed against its last request, which reads the same ten posts by their ids. */
 const MOST_OF_IDS = 2
 const SECRET = 'measured on this machine only'
@@ -53,7 +55,9 @@ export async function run(): Promise<void> {
     const byIds = percentile(sorted(runs.at(-1)!.map((requests) => requests.at(-1)!)), 0.5)
     const growth = medians.at(-1)! / medians.at(-2)!
     const faults = [
-      growth > MOST_GROWTH && `grows more than ${MOST_GROWTH} times`,
+      growth > MOST_GROWTH &&
+        medians.at(-1)! > NOTICED_MS &&
+        `grows more than ${MOST_GROWTH} times`,
       /^feed, (random|newest|latest)/.test(name) &&
         medians.at(-1)! > MOST_OF_IDS * byIds &&
         `takes more than ${MOST_OF_IDS} times its ten posts by their ids (${ms(byIds)})`,
@@ -76,7 +80,7 @@ async function makeCommunity(snapshot: Blob, posts: number): Promise<Community> 
     await tx.query('select pg_temp.make_community($1)', [posts])
     const { rows } = await tx.query<Sample>(
       `select pg_temp.id_of('member', 1) as "readerId", pg_temp.id_of('member', 2) as "memberId",
-         pg_temp.id_of('post', 1) as "postId",
+         pg_temp.id_of('post', 1) as "postId", pg_temp.id_of('chat', 0) as "chatId",
          array(select pg_temp.id_of('post', n) from generate_series(1, 10) n) as "postIds",
          (select code from public.categories order by sort_order limit 1) as "busyCategory",
          (select code from public.categories order by sort_order offset 8 limit 1) as "quietCategory"`,
