@@ -53,12 +53,15 @@ test('a batch goes from its draft to the market once, and buyers see how its pri
   const county = page.getByRole('radio', { name: 'Taipei City', exact: true })
   await scrollTo(page, county)
   await county.click()
-  // The answer gets lost on its way.
+  // The answer gets lost on its way, and that of the look-up too.
   const loseAnswer = async (route: Route) => {
     await route.fetch()
     await route.abort()
   }
-  await context.route('**/rpc/create_listings_batch', loseAnswer, { times: 1 })
+  await context.route('**/rpc/create_listings_batch', loseAnswer, { times: 2 })
+  await button(page, 'List 2 items').click()
+  await page.getByText("We don't know yet whether this arrived.").waitFor()
+  await expect(page.getByLabel('Price (NT$)').first().click({ timeout: 500 })).rejects.toThrow()
   await button(page, 'List 2 items').click()
   await page.getByText('2 items are now listed on the Marketplace.').waitFor()
   await button(page, 'OK').click()
