@@ -15,6 +15,7 @@ const env = {
   ...process.env,
   EXPO_OFFLINE: '1',
   EXPO_NO_TELEMETRY: '1',
+  EXPO_NO_DOTENV: '1',
   CI: '1',
 }
 const result = { passed: 0, failed: 0 }

@@ -61,6 +61,8 @@ function run(...args) {
       ...process.env,
       EXPO_OFFLINE: '1',
       EXPO_NO_TELEMETRY: '1',
+      // `.env` holds the hosted project's settings, which don't fit the local backend.
+      EXPO_NO_DOTENV: '1',
       EXPO_PUBLIC_SUPABASE_URL:
         process.env.EXPO_PUBLIC_SUPABASE_URL ?? `http://127.0.0.1:${backendPort}`,
       EXPO_PUBLIC_CABINET_LAB_URL: process.env.EXPO_PUBLIC_CABINET_LAB_URL ?? `${appAddress}/`,

@@ -100,6 +100,7 @@ export function exportApp(
       env: {
         ...process.env,
         EXPO_OFFLINE: '1',
+        EXPO_NO_DOTENV: '1',
         // The bundler's shared cache would keep the addresses of an earlier build.
         TMPDIR: folder,
         ...variables,
