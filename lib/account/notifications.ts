@@ -16,6 +16,7 @@ import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
 import type { PersonNames } from '@/lib/core/people'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
+import { answerOf } from '@/lib/core/refusals'
 import { useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { useFreshOnReturn, useWatched } from '@/lib/core/watched'
@@ -179,7 +180,7 @@ export function useMarkRead() {
   return useMutation({
     mutationFn: async (ids: readonly number[]) => {
       if (!ids.length) return
-      await supabase.from('notifications').update({ is_read: true }).in('id', ids).throwOnError()
+      await answerOf(() => supabase.from('notifications').update({ is_read: true }).in('id', ids))
     },
     onSuccess: () =>
       refreshQueries(
