@@ -1,4 +1,7 @@
+import { AuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import type { AppStateStatus } from 'react-native'
+
+import { isTransientError } from '@/lib/core/transient'
 
 const mockStore = new Map<string, string>()
 jest.mock('expo-secure-store', () => ({
@@ -13,7 +16,9 @@ function startApp() {
   const listen = jest.spyOn(AppState, 'addEventListener')
   const { supabase } = jest.requireActual<typeof import('@/lib/core/supabase')>('./supabase')
   const changeState = (state: AppStateStatus) => listen.mock.lastCall?.[1](state)
-  return { auth: supabase.auth, changeState }
+  const { useSessionStore } =
+    jest.requireActual<typeof import('@/lib/core/session')>('@/lib/core/session')
+  return { supabase, auth: supabase.auth, changeState, useSessionStore }
 }
 
 const networkFetch = globalThis.fetch
@@ -42,6 +47,23 @@ test('a session survives a restart of the app, in chunks that the key store take
   const sizes = [...mockStore.values()].map((value) => Buffer.byteLength(value))
   expect(sizes.length).toBeGreaterThan(3)
   expect(Math.max(...sizes)).toBeLessThanOrEqual(2000)
+})
+
+test('a member whose token cannot be refreshed is never taken for a guest', async () => {
+  const asked = jest.fn(async () => Response.json([{ id: 'post' }]))
+  globalThis.fetch = asked
+  const { supabase, auth, useSessionStore } = startApp()
+  const lost = new AuthRetryableFetchError('Network request failed', 0)
+  jest.spyOn(auth, 'getSession').mockResolvedValue({ data: { session: null }, error: lost })
+  const read = () => supabase.from('posts').select('id')
+
+  useSessionStore.setState({ session: { user: { id: 'mei' } } as Session })
+  const { error } = await read()
+  expect(isTransientError(error)).toBe(true)
+  expect(asked).not.toHaveBeenCalled()
+
+  useSessionStore.setState({ session: null })
+  expect((await read()).data).toEqual([{ id: 'post' }])
 })
 
 test('tokens are refreshed only while the app is in front', () => {

@@ -5,7 +5,23 @@ import type { Database } from '@/lib/core/database.types'
 import { rememberedStorage } from '@/lib/core/rememberedStorage'
 import { fetchInTime } from '@/lib/core/requests'
 import { secureStorage } from '@/lib/core/secureStorage'
+import { useSessionStore } from '@/lib/core/session'
 import { settings } from '@/lib/core/settings'
+
+const GUEST = `Bearer ${settings.supabaseAnonKey}`
+
+/**
+ * While a member's token can't be refreshed, the client would ask as a guest: the member would read
+ * what guests may see, and be refused what they may do. That is a line that failed.
+ */
+const fetchAsMember: typeof fetchInTime = async (input, init) => {
+  const isGuest = new Headers(init?.headers).get('Authorization') === GUEST
+  const isSigningIn = String(input).includes('/auth/v1/')
+  if (isGuest && !isSigningIn && useSessionStore.getState().session) {
+    throw new TypeError('Network request failed')
+  }
+  return fetchInTime(input, init)
+}
 
 /** The one signed-in client: it keeps the member's session and refreshes it. */
 export const supabase = createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {
@@ -17,7 +33,7 @@ export const supabase = createClient<Database>(settings.supabaseUrl, settings.su
     detectSessionInUrl: false,
     flowType: 'pkce',
   },
-  global: { fetch: fetchInTime },
+  global: { fetch: fetchAsMember },
 })
 
 // Timers stand still in the background, so tokens are refreshed in the foreground only.
