@@ -1,11 +1,21 @@
 import { mapSystemPath, SHARE_INCOMING_PATH } from '@/lib/compose/incomingShare'
-import { isOAuthReturn } from '@/lib/shell/oauth'
+import { reportBackgroundFailure } from '@/lib/core/errors'
+import { supabase } from '@/lib/core/supabase'
+import { endOAuth, isOAuthReturn } from '@/lib/shell/oauth'
 import { setReturnTo } from '@/lib/shell/returnPath'
 
 /** The router asks it where an address leads that opens the app from outside. */
-export function redirectSystemPath({ path }: { path: string }): string {
-  // The sign-in screen takes this one; an empty answer leaves the router where it is.
-  if (isOAuthReturn(path)) return ''
+export function redirectSystemPath({ path, initial }: { path: string; initial: boolean }): string {
+  if (isOAuthReturn(path)) {
+    // The sign-in screen waits for this one, unless the system has ended the app meanwhile.
+    if (initial) {
+      endOAuth(supabase.auth, path).catch((error) =>
+        reportBackgroundFailure(error, 'oauth return failed', 'warning'),
+      )
+    }
+    // Leaves the router where it is.
+    return ''
+  }
   const target = mapSystemPath(path)
   // Whoever has to sign in first still gets to what they shared.
   if (target === SHARE_INCOMING_PATH) setReturnTo(target)

@@ -90,7 +90,6 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
         auth: supabase.auth,
         nativeRedirect: () => createURL(OAUTH_PATH),
         openAuthSession: openAuthSessionAsync,
-        missingCodeMessage: t('signIn.oauthMissingCode'),
       })
     } catch (error) {
       Alert.alert(t(oauthFailedKey(provider)), userMessage(error, t('common:error.tryLater')))

@@ -12,7 +12,7 @@ test.each([
   'TANDRELIX://Expo-Sharing/?items=2',
   ' tandrelix://expo-sharing#a\nb ',
 ])('%s opens what was shared, also after a sign-in', (path) => {
-  expect(redirectSystemPath({ path })).toBe('/share-incoming')
+  expect(redirectSystemPath({ path, initial: true })).toBe('/share-incoming')
   expect(takeReturnTo()).toBe('/share-incoming')
 })
 
@@ -22,7 +22,7 @@ test.each([
   'https://expo-sharing',
   'tandrelix://post/1',
 ])('%s stays as it is', (path) => {
-  expect(redirectSystemPath({ path })).toBe(path)
+  expect(redirectSystemPath({ path, initial: true })).toBe(path)
   expect(peekReturnTo()).toBeNull()
 })
 

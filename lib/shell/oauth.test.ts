@@ -3,6 +3,11 @@ import { UserFacingError } from '@/lib/core/errors'
 import { signInWithOAuthProvider } from '@/lib/shell/oauth'
 import { redirectSystemPath } from '@/routes/+native-intent'
 
+const mockExchange = jest.fn(async (_code: string) => ({ error: null }))
+jest.mock('@/lib/core/supabase', () => ({
+  supabase: { auth: { exchangeCodeForSession: (code: string) => mockExchange(code) } },
+}))
+
 const REDIRECT = 'tandrelix://oauth'
 
 function signIn(answer: { type: string; url?: string }, exchangeError: Error | null = null) {
@@ -15,7 +20,6 @@ function signIn(answer: { type: string; url?: string }, exchangeError: Error | n
     auth,
     nativeRedirect: () => REDIRECT,
     openAuthSession,
-    missingCodeMessage: 'no code',
   })
   return { auth, openAuthSession, done }
 }
@@ -44,7 +48,7 @@ test.each([
     Error,
     'Access denied',
   ],
-  ['no code', '?code=', UserFacingError, 'no code'],
+  ['no code', '?code=', UserFacingError, 'OAuth 回傳缺少授權碼'],
 ])('%s', async (_name, query, kind, message) => {
   const { auth, done } = signIn({ type: 'success', url: REDIRECT + query })
   const error = await done.catch((thrown: unknown) => thrown)
@@ -65,5 +69,11 @@ test.each([
   ['tandrelix://oauth/?error_description=Access+denied', ''],
   ['tandrelix://oauthors', 'tandrelix://oauthors'],
 ])('the router is led from %p to %p', (path, target) => {
-  expect(redirectSystemPath({ path })).toBe(target)
+  expect(redirectSystemPath({ path, initial: false })).toBe(target)
+  expect(mockExchange).not.toHaveBeenCalled()
+})
+
+test('who returns from the browser to an app that the system had ended is signed in all the same', () => {
+  expect(redirectSystemPath({ path: `${REDIRECT}?code=abc`, initial: true })).toBe('')
+  expect(mockExchange).toHaveBeenCalledWith('abc')
 })

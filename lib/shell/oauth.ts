@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 
 import { APP_SCHEME } from '@/lib/compose/incomingShare'
 import { UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
 
 export type OAuthProvider = 'google' | 'discord'
 
@@ -18,13 +19,27 @@ interface OAuthOptions {
   nativeRedirect: () => string
   /** Opens the in-app browser until it reaches `redirect` or is closed. */
   openAuthSession: (url: string, redirect: string) => Promise<{ type: string; url?: string | null }>
-  missingCodeMessage: string
+}
+
+/** Turns the address at which the browser returned into a session. */
+export async function endOAuth(
+  auth: Pick<SupabaseClient['auth'], 'exchangeCodeForSession'>,
+  address: string,
+): Promise<void> {
+  const { searchParams } = new URL(address)
+  const refusal = searchParams.get('error_description')
+  if (refusal) throw new Error(refusal)
+  const code = searchParams.get('code')
+  if (!code) throw new UserFacingError(i18n.t('auth:signIn.oauthMissingCode'))
+
+  const { error } = await auth.exchangeCodeForSession(code)
+  if (error) throw error
 }
 
 /** Signs in with an outside account; false when the member closes the browser instead. */
 export async function signInWithOAuthProvider(
   provider: OAuthProvider,
-  { auth, nativeRedirect, openAuthSession, missingCodeMessage }: OAuthOptions,
+  { auth, nativeRedirect, openAuthSession }: OAuthOptions,
 ): Promise<boolean> {
   const redirectTo = nativeRedirect()
   const { data, error } = await auth.signInWithOAuth({
@@ -35,14 +50,7 @@ export async function signInWithOAuthProvider(
 
   const answer = await openAuthSession(data.url ?? '', redirectTo)
   if (answer.type !== 'success') return false
-  const { searchParams } = new URL(answer.url ?? '')
-  const refusal = searchParams.get('error_description')
-  if (refusal) throw new Error(refusal)
-  const code = searchParams.get('code')
-  if (!code) throw new UserFacingError(missingCodeMessage)
-
-  const exchange = await auth.exchangeCodeForSession(code)
-  if (exchange.error) throw exchange.error
+  await endOAuth(auth, answer.url ?? '')
   return true
 }
 
