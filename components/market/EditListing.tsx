@@ -56,8 +56,9 @@ export function EditListing() {
 
 function EditForm({ listing }: { listing: EditedListing }) {
   const { t } = useTranslation('listing')
-  const { form, change, picks, uploaded } = useListingEditForm(listing)
-  const { save, isSaving, progress, changeCount } = useSaveListing(listing, form, uploaded)
+  const state = useListingEditForm(listing)
+  const { form, change, picks } = state
+  const { save, isSaving, progress, changeCount } = useSaveListing(listing, state)
   const maker = [listing.catalog_items?.brand, listing.catalog_items?.series]
   return (
     <Page title={t('edit.title')}>

@@ -8,11 +8,13 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { openDm, sendCard } from '@/lib/chat/directMessages'
 import { formSender } from '@/lib/core/formSender'
+import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { useOpenAuctions } from '@/lib/market/auctionLists'
 import { useAuction } from '@/lib/market/auctions'
 import { useAuctionWatch } from '@/lib/market/auctionWatch'
 import { useBidding, useTopBids } from '@/lib/market/bids'
+import { useEditedListing, useListingEditForm, useSaveListing } from '@/lib/market/listingEdit'
 import { AUCTION, emptyAuction } from '@/lib/market/newAuction'
 import { EMPTY_WANTED, WANTED } from '@/lib/market/newWanted'
 import { useListingStatus, useOwnListings } from '@/lib/market/ownListings'
@@ -24,6 +26,7 @@ import { inAnHour, OFFER } from '@/supabase/tests/trades'
 jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
+jest.mock('@/lib/core/replaceScreen', () => ({ useReplaceScreen: () => () => {} }))
 jest.mock('@/lib/core/watched', () => ({ useWatched: () => true }))
 
 let backend: TestBackend
@@ -182,4 +185,34 @@ test('a wanted post shows its new status, also when only the reply is lost', asy
   loseReply('/wanted_posts?id=')
   act(() => page.current.status.mutate({ id, status: 'closed' }))
   await waitFor(() => expect(page.current.own).toMatchObject([{ status: 'closed' }]))
+})
+
+test('two phones that edit a listing keep both changes, and replace none unseen', async () => {
+  signIn(member)
+  const id = await add(backend, 'listings', { seller_id: member.id, ...OFFER })
+  const opened = render(() => useEditedListing(id))
+  await waitFor(() => expect(opened.current.listing).toBeTruthy())
+  const phone = render(() => {
+    const listing = opened.current.listing!
+    const state = useListingEditForm(listing)
+    return { ...state, ...useSaveListing(listing, state) }
+  })
+  const listings = () => backend.operator().from('listings')
+  const stored = async () =>
+    (await listings().select('price, description').eq('id', id).single()).data
+  const elsewhere = (changes: object) => listings().update(changes).eq('id', id).throwOnError()
+
+  await elsewhere({ price: 900, description: 'Boxed' })
+  act(() => phone.current.change({ price: '450' }))
+  act(() => phone.current.save())
+  await waitFor(() =>
+    expect(alerts).toHaveBeenCalledWith(
+      i18n.t('listing:edit.updateFailed'),
+      i18n.t('common:error.changedElsewhere'),
+    ),
+  )
+  expect(await stored()).toEqual({ price: 900, description: 'Boxed' })
+  await waitFor(() => expect(phone.current.isSaving).toBe(false))
+  act(() => phone.current.save())
+  await waitFor(async () => expect(await stored()).toEqual({ price: 450, description: 'Boxed' }))
 })

@@ -1,5 +1,5 @@
 import { queryOptions, useMutation, useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
@@ -11,6 +11,7 @@ import { usePhotoPicks } from '@/lib/core/images/photoPicks'
 import { isLostReply, removeStored, withUploads } from '@/lib/core/images/uploads'
 import { wholeNumber } from '@/lib/core/money'
 import { queryClient } from '@/lib/core/queryClient'
+import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
 import { useReplaceScreen } from '@/lib/core/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -184,6 +185,10 @@ export function useListingEditForm(listing: EditedListing) {
     setKnown(listing)
     setForm(followListing(form, known, listing, uploaded))
   }
+  // What stood in the form by itself, so that the seller may have read it.
+  const [seen] = useState((): ReturnType<typeof valuesOf>[] => [])
+  const noteSeen = useEffectEvent(() => void seen.push(valuesOf(form)))
+  useEffect(() => noteSeen(), [known])
   const { photos } = form
   const picks = usePhotoPicks({
     max: LISTING_MAX_IMAGES,
@@ -195,6 +200,7 @@ export function useListingEditForm(listing: EditedListing) {
     change: (changes: Partial<ListingEditForm>) => setForm((fields) => ({ ...fields, ...changes })),
     picks,
     uploaded,
+    seen,
   }
 }
 
@@ -262,8 +268,11 @@ export async function saveListing(
 /** Saves what the seller changed, and tells what that was. */
 export function useSaveListing(
   listing: EditedListing,
-  form: ListingEditForm,
-  uploaded: UploadedPhotos,
+  {
+    form,
+    uploaded,
+    seen,
+  }: Pick<ReturnType<typeof useListingEditForm>, 'form' | 'uploaded' | 'seen'>,
 ) {
   const { id } = listing
   const { t } = useTranslation('listing', { keyPrefix: 'edit' })
@@ -275,6 +284,8 @@ export function useSaveListing(
       const uid = requireMember(memberUid)
       const latest = await queryClient.fetchQuery({ ...editedListing(id), staleTime: 0 })
       const current = followListing(form, listing, latest, uploaded)
+      assertNoNewsReplaced(valuesOf(current), seen, valuesOf(formOf(latest)))
+      seen.push(valuesOf(current))
       await saveListing(latest, current, uid, uploaded, setProgress)
       return listingDiff(latest, current)
     },
