@@ -331,6 +331,15 @@ test('a sign-out leaves nothing of the member, even of a read under way', async 
   expect(await storage.getAllKeys()).toEqual(['draft:v1:kai:post'])
 })
 
+test('so does a sign-in of somebody else', async () => {
+  await start(holds(mei))
+  queryClient.setQueryData(['feed'], ['post'])
+  mockProfile.mockResolvedValue({ ...found, data: profileOf('kai') })
+  await announce('SIGNED_IN', sessionOf('kai'))
+  expect(now()).toEqual({ ...inside, user: 'kai', profile: 'kai' })
+  expect(queryClient.getQueryData(['feed'])).toBeUndefined()
+})
+
 test('so does a sign-out before the profile was loaded', async () => {
   mockProfile.mockResolvedValue(unanswered)
   await start(holds(mei))

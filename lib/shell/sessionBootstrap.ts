@@ -168,7 +168,9 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
       return
     }
     if (event === 'SIGNED_IN') void clearOtpCooldown()
-    if (event === 'SIGNED_OUT') forgetMember()
+    // A sign-in that was begun in the browser may end while somebody else is in.
+    const isSomebodyElse = !!session && !!memberId && session.user.id !== memberId
+    if (event === 'SIGNED_OUT' || isSomebodyElse) forgetMember()
     if (event === 'TOKEN_REFRESHED' && takeRefreshedToken(session)) return
     // The auth client answers no calls until this handler has returned.
     setTimeout(() => void bootstrap(session))
