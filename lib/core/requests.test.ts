@@ -44,6 +44,16 @@ test('photos get more time, and a caller may still give up', async () => {
   expect(await upload).toMatchObject({ name: 'AbortError' })
 })
 
+test('a count asks for an answer that is not packed, and keeps its other headers', async () => {
+  const sent = jest.fn(async (_input: unknown, _init?: RequestInit) => new Response())
+  globalThis.fetch = sent as typeof fetch
+  await fetchInTime('https://backend/rest/v1/posts', { method: 'HEAD', headers: { apikey: 'k' } })
+  expect([...new Headers(sent.mock.lastCall![1]!.headers)]).toEqual([
+    ['accept-encoding', 'identity'],
+    ['apikey', 'k'],
+  ])
+})
+
 describe('an answer whose headers came', () => {
   const answerWith = (
     start: (body: ReadableStreamDefaultController, signal: AbortSignal) => void,

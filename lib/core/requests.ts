@@ -9,6 +9,14 @@ const isUpload = (input: RequestInfo | URL, init?: RequestInit) =>
   init.method !== 'GET' &&
   String(input instanceof Request ? input.url : input).includes('/storage/v1/object/')
 
+/** Android fails to unpack the body that the answer to a HEAD request, a mere count, doesn't have. */
+function headersOf(init?: RequestInit) {
+  if (init?.method !== 'HEAD') return init?.headers
+  const headers = new Headers(init.headers)
+  headers.set('Accept-Encoding', 'identity')
+  return headers
+}
+
 /**
  * `fetch` for the backend's clients. The phone's own one waits for ever: an answer that doesn't come
  * in time is a lost one, worded as the phone words a lost connection.
@@ -30,7 +38,11 @@ export async function fetchInTime(input: RequestInfo | URL, init?: RequestInit):
   )
   try {
     const sentAt = Date.now()
-    const reply = await fetch(input, { ...init, signal: limit.signal })
+    const reply = await fetch(input, {
+      ...init,
+      headers: headersOf(init),
+      signal: limit.signal,
+    })
     noteServerTime(reply.headers, sentAt)
     // An answer is there when its body is: the limit holds for that too, and half of one is none.
     await reply.clone().blob()
