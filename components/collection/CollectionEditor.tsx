@@ -64,9 +64,10 @@ export function CollectionEditor({
   const [cover, setCover] = useState<PickedCover | null>(null)
   const [isChanged, setChanged] = useState(false)
   const [showsDetails, setShowsDetails] = useState(true)
-  const { save, isSaving, error, setError } = useSaveItem(uid, item, catalog, (id) =>
+  const { save, isSaving, isUnanswered, error, setError } = useSaveItem(uid, item, catalog, (id) =>
     close(() => onSaved(id)),
   )
+  const isLocked = isSaving || isUnanswered
 
   const change = (fields: Partial<CollectionFormValues>) => {
     setForm((current) => ({ ...current, ...fields }))
@@ -106,6 +107,7 @@ export function CollectionEditor({
             <SubmitButton
               label={t('edit.save')}
               busy={isSaving}
+              isUnanswered={isUnanswered}
               onPress={() => save({ form, photos, cover })}
             />
           </View>
@@ -121,7 +123,7 @@ export function CollectionEditor({
           item={item ?? { id: 'preview', catalog_items: catalog }}
           path={photos[0]?.path}
           cover={cover}
-          disabled={isSaving}
+          disabled={isLocked}
           onPick={(picked) => {
             setCover(picked)
             setChanged(true)
@@ -140,7 +142,7 @@ export function CollectionEditor({
           value={form.name}
           onChangeText={(name) => change({ name, nameIsCustom: true })}
           maxLength={NAME_MAX}
-          editable={!isSaving}
+          editable={!isLocked}
         />
         <TextField
           label={t('v2.brand')}
@@ -148,7 +150,7 @@ export function CollectionEditor({
           value={form.brand}
           onChangeText={(brand) => change({ brand, brandIsCustom: true })}
           maxLength={BRAND_MAX}
-          editable={!isSaving}
+          editable={!isLocked}
         />
         <ChoiceChips
           label={t('v2.state')}
@@ -156,7 +158,7 @@ export function CollectionEditor({
           labelOf={(status) => t(`status.${status}`)}
           value={form.status}
           onChange={(status) => change({ status })}
-          disabled={isSaving}
+          disabled={isLocked}
         />
         <Pressable
           accessibilityRole="button"
@@ -176,7 +178,7 @@ export function CollectionEditor({
               keyboardType="number-pad"
               value={form.price}
               onChangeText={(price) => change({ price })}
-              editable={!isSaving}
+              editable={!isLocked}
             />
             <TextField
               label={t('edit.channelLabel')}
@@ -185,7 +187,7 @@ export function CollectionEditor({
               onChangeText={(channel) => change({ channel })}
               // What is stored may be longer than what is taken today.
               maxLength={Math.max(CHANNEL_MAX, item?.purchase_channel?.length ?? 0)}
-              editable={!isSaving}
+              editable={!isLocked}
             />
             <ChoiceChips<string>
               clearable
@@ -194,7 +196,7 @@ export function CollectionEditor({
               labelOf={boxConditionLabel}
               value={form.condition}
               onChange={(condition) => change({ condition })}
-              disabled={isSaving}
+              disabled={isLocked}
             />
             <TextField
               multiline
@@ -203,7 +205,7 @@ export function CollectionEditor({
               value={form.note}
               onChangeText={(note) => change({ note })}
               maxLength={Math.max(NOTE_MAX, item?.note?.length ?? 0)}
-              editable={!isSaving}
+              editable={!isLocked}
             />
           </>
         )}

@@ -1,7 +1,6 @@
 import type { CatalogModel } from '@/lib/core/catalogSearch'
-import { isUploadQuotaError, UserFacingError, userMessageWithRule } from '@/lib/core/errors'
+import { UserFacingError, userMessageWithRule } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
-import { isTransientError } from '@/lib/core/transient'
 import type {
   CollectionItemPatch,
   CollectionItemRecord,
@@ -142,9 +141,6 @@ export function changedFields(
   )
 }
 
-/** Why an item couldn't be saved. A new one may have been, when only the reply is missing. */
-export function collectionSaveError(error: unknown, creating: boolean): string {
-  const retry = i18n.t('collection:v2.saveRetry')
-  if (creating && isTransientError(error) && !isUploadQuotaError(error)) return retry
-  return userMessageWithRule(error, retry)
-}
+/** Why an item couldn't be saved. */
+export const collectionSaveError = (error: unknown): string =>
+  userMessageWithRule(error, i18n.t('collection:v2.saveRetry'))

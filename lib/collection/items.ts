@@ -1,11 +1,14 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
+import * as Crypto from 'expo-crypto'
 
 import type { CatalogModel } from '@/lib/core/catalogSearch'
 import type { COLLECTION_TABS } from '@/lib/core/constants'
 import type { Database, Json, Tables } from '@/lib/core/database.types'
 import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
+import type { CallOf } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import { rowsAfter } from '@/lib/core/lists/keyset'
+import { untilAnswered } from '@/lib/core/refusals'
 import { assertCollectionOwner } from '@/lib/collection/ownCollection'
 
 type Client = SupabaseClient<Database>
@@ -74,18 +77,25 @@ type Refusal =
   | (typeof LINK_REFUSALS)[keyof typeof LINK_REFUSALS]
   | (typeof UNLINK_REFUSALS)[keyof typeof UNLINK_REFUSALS]
 
-/** The answer of one of the collection's procedures; a refusal in words, where it has some. */
+type Refusals = Partial<Record<string, Refusal>>
+
+/** A refusal by one of the collection's procedures in words, where it has some. */
+export function inWords<Other extends Failure>(error: Other, refusals: Refusals = {}) {
+  const known: Refusals = { [NOT_FOUND]: 'collection:v2.notFound', ...refusals }
+  const text = error?.code === '42501' && known[rawErrorMessage(error)]
+  if (text) return new UserFacingError(i18n.t(text))
+  if (collectionUnavailable(error)) return new UserFacingError(i18n.t('collection:v2.unavailable'))
+  return error
+}
+
+/** The answer of one of the collection's procedures. */
 async function answerOf<Answer>(
   call: PromiseLike<{ data: Answer; error: Failure }>,
-  refusals: Partial<Record<string, Refusal>> = {},
+  refusals?: Refusals,
 ): Promise<Answer> {
   const { data, error } = await call
-  if (!error) return data
-  const known: typeof refusals = { [NOT_FOUND]: 'collection:v2.notFound', ...refusals }
-  const text = error.code === '42501' && known[rawErrorMessage(error)]
-  if (text) throw new UserFacingError(i18n.t(text))
-  if (collectionUnavailable(error)) throw new UserFacingError(i18n.t('collection:v2.unavailable'))
-  throw error
+  if (error) throw inWords(error, refusals)
+  return data
 }
 
 function pageOf<Page>(reply: Json): Page {
@@ -168,25 +178,23 @@ export async function getCollectionItem(
   return item as unknown as CollectionItemRecord
 }
 
-/** Adds an item and gives its id. */
-export const createCollectionItem = (
+export type NewItem = CallOf<'create_my_collection_item'>
+
+export const newCollectionItem = (
   catalogItemId: string | null,
   patch: CollectionItemPatch,
-  client: Client,
-): Promise<string> =>
-  answerOf(
-    client.rpc('create_my_collection_item', {
-      p_catalog_item_id: catalogItemId,
-      p_custom_name: patch.custom_name,
-      p_custom_brand: patch.custom_brand,
-      p_status: patch.status,
-      p_photos: patch.photos,
-      p_purchase_price: patch.purchase_price,
-      p_purchase_channel: patch.purchase_channel,
-      p_note: patch.note,
-      p_box_condition: patch.box_condition,
-    }),
-  ) as Promise<string>
+): NewItem => ({
+  p_id: Crypto.randomUUID(),
+  p_catalog_item_id: catalogItemId,
+  p_custom_name: patch.custom_name,
+  p_custom_brand: patch.custom_brand,
+  p_status: patch.status,
+  p_photos: patch.photos,
+  p_purchase_price: patch.purchase_price,
+  p_purchase_channel: patch.purchase_channel,
+  p_note: patch.note,
+  p_box_condition: patch.box_condition,
+})
 
 /** Writes the given fields only; the others may have changed elsewhere. */
 export async function updateCollectionItem(
@@ -194,12 +202,13 @@ export async function updateCollectionItem(
   patch: Partial<CollectionItemPatch & Pick<CollectionItemRecord, 'notify_on_listing'>>,
   client: Client,
 ): Promise<void> {
-  await answerOf(client.rpc('update_my_collection_item', { p_id: id, p_patch: patch }))
+  const args = { p_id: id, p_patch: patch }
+  await answerOf(untilAnswered(() => client.rpc('update_my_collection_item', args)))
 }
 
 /** One that is gone already counts as removed: the reply to an earlier try may have been lost. */
 export async function deleteCollectionItem(id: string, client: Client): Promise<void> {
-  const reply = await client.rpc('delete_my_collection_item', { p_id: id })
+  const reply = await untilAnswered(() => client.rpc('delete_my_collection_item', { p_id: id }))
   if (rawErrorMessage(reply.error) !== NOT_FOUND) await answerOf(Promise.resolve(reply))
 }
 
@@ -209,11 +218,13 @@ export async function linkCollectionCatalog(
   client: Client,
 ): Promise<void> {
   const args = { p_id: id, p_catalog_item_id: catalogItemId }
-  await answerOf(client.rpc('link_my_collection_catalog', args), LINK_REFUSALS)
+  const write = () => client.rpc('link_my_collection_catalog', args)
+  await answerOf(untilAnswered(write), LINK_REFUSALS)
 }
 
 export async function unlinkCollectionCatalog(id: string, client: Client): Promise<void> {
-  await answerOf(client.rpc('unlink_my_collection_catalog', { p_id: id }), UNLINK_REFUSALS)
+  const write = () => client.rpc('unlink_my_collection_catalog', { p_id: id })
+  await answerOf(untilAnswered(write), UNLINK_REFUSALS)
 }
 
 /** A post that was made from an item. */

@@ -7,12 +7,18 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 import { loseReply, Phone, signIn } from '@/dev/testing/phone'
 import { isPrivatePath } from '@/lib/collection/covers'
 import { useItemActions } from '@/lib/collection/itemActions'
-import { formOfItem, formOfNewItem, type CollectionFormValues } from '@/lib/collection/itemForm'
+import {
+  collectionFormPatch,
+  formOfItem,
+  formOfNewItem,
+  type CollectionFormValues,
+} from '@/lib/collection/itemForm'
 import { refreshCollection, useCollectionItem, useCollectionList } from '@/lib/collection/itemReads'
-import type { CollectionItemRecord } from '@/lib/collection/items'
+import { newCollectionItem, type CollectionItemRecord } from '@/lib/collection/items'
 import { useSaveItem } from '@/lib/collection/saveItem'
 import { useShowcases } from '@/lib/collection/showcase'
 import { useCollectionStats } from '@/lib/collection/stats'
+import type { CatalogModel } from '@/lib/core/catalogSearch'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { newMember, type Member } from '@/supabase/tests/members'
@@ -212,7 +218,7 @@ test('a change whose reply was lost can be taken back', async () => {
     act(() =>
       editor.current.save({ form: { ...formOfItem(item), price }, photos: [], cover: null }),
     )
-  loseReply('update_my_collection_item')
+  loseReply('update_my_collection_item', 2)
   save('999')
   await waitFor(() => expect(editor.current.error).not.toBe(''))
   save(formOfItem(item).price)
@@ -221,28 +227,58 @@ test('a change whose reply was lost can be taken back', async () => {
   expect(data).toMatchObject({ purchase_price: item.purchase_price })
 })
 
-test('what a lost reply added can be seen, and what it removed can be removed again', async () => {
+test('an item of unknown fate goes out again as it was, and stands once', async () => {
   const list = render(() => useCollectionList(owner.id, 'preordered', '').query)
   await waitFor(() => expect(list.current.data?.items).toEqual([]))
-  const editor = render(() => useSaveItem(owner.id, undefined, null, jest.fn()))
-  loseReply('create_my_collection_item')
-  const form = formOfNewItem(null, 'Robot', 'preordered')
-  act(() => editor.current.save({ form, photos: [], cover: null }))
-  await waitFor(() => expect(editor.current.error).toBe(i18n.t('collection:v2.saveRetry')))
+  const onSaved = jest.fn()
+  const editor = render(() => useSaveItem(owner.id, undefined, null, onSaved))
+  const save = (name: string) =>
+    act(() =>
+      editor.current.save({
+        form: formOfNewItem(null, name, 'preordered'),
+        photos: [],
+        cover: null,
+      }),
+    )
+  loseReply('create_my_collection_item', 2)
+  save('Robot')
+  await waitFor(() => expect(editor.current.isUnanswered).toBe(true))
+  expect(editor.current.error).toBe('')
   await waitFor(() => expect(list.current.data?.items).toHaveLength(1))
 
-  const added = list.current.data!.items[0]!
-  const actions = render(() => useItemActions(added))
-  const onRemoved = jest.fn()
-  loseReply('delete_my_collection_item')
-  act(() => actions.current.remove(onRemoved))
-  await waitFor(() => expect(actions.current.failure?.action).toBe('delete'))
-  expect(onRemoved).not.toHaveBeenCalled()
-  act(() => actions.current.remove(onRemoved))
-  await waitFor(() => expect(onRemoved).toHaveBeenCalled())
+  save('Another robot')
+  const [added] = list.current.data!.items
+  await waitFor(() => expect(onSaved).toHaveBeenCalledWith(added!.id))
+  await waitFor(() => expect(list.current.isFetching).toBe(false))
+  expect(list.current.data!.items).toMatchObject([{ custom_name: 'Robot' }])
+  await owner.client.rpc('delete_my_collection_item', { p_id: added!.id }).throwOnError()
+})
 
-  const late = render(() => useSaveItem(owner.id, added, null, jest.fn()))
-  const note = { ...formOfItem(added), note: 'From another phone' }
+test('what is done with an item has happened although the first answer is lost', async () => {
+  const client = owner.client
+  const fields = collectionFormPatch(formOfNewItem(null, 'Robot', 'owned'), [])
+  const { data: id } = await client
+    .rpc('create_my_collection_item', newCollectionItem(null, fields))
+    .throwOnError()
+  const stored = async () =>
+    (await client.rpc('get_my_collection_item', { p_id: id }).throwOnError())
+      .data as unknown as CollectionItemRecord
+  const item = await stored()
+  const actions = render(() => useItemActions(item))
+  const done = jest.fn()
+
+  loseReply('link_my_collection_catalog')
+  act(() => actions.current.link({ id: robot } as CatalogModel, done))
+  await waitFor(() => expect(done).toHaveBeenCalledTimes(1))
+  expect(await stored()).toMatchObject({ catalog_item_id: robot })
+
+  loseReply('delete_my_collection_item')
+  act(() => actions.current.remove(done))
+  await waitFor(() => expect(done).toHaveBeenCalledTimes(2))
+  expect(await stored()).toBeNull()
+
+  const late = render(() => useSaveItem(owner.id, item, null, jest.fn()))
+  const note = { ...formOfItem(item), note: 'From another phone' }
   act(() => late.current.save({ form: note, photos: [], cover: null }))
   await waitFor(() => expect(late.current.error).toBe(i18n.t('collection:v2.notFound')))
 })

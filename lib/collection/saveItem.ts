@@ -1,7 +1,10 @@
 import { useMutation } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 
+import type { AuthOperation } from '@/lib/core/authOperation'
 import type { CatalogModel } from '@/lib/core/catalogSearch'
+import { useFormSender } from '@/lib/core/formSender'
+import { isLostReply } from '@/lib/core/images/uploads'
 import { queryClient } from '@/lib/core/queryClient'
 import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
 import { isTransientError } from '@/lib/core/transient'
@@ -21,12 +24,14 @@ import {
 } from '@/lib/collection/itemReads'
 import {
   assertNoWantedDuplicate,
-  createCollectionItem,
   getCollectionItem,
+  inWords,
+  newCollectionItem,
   updateCollectionItem,
   type CollectionItemPatch,
   type CollectionItemRecord,
   type CollectionPhotoRecord,
+  type NewItem,
 } from '@/lib/collection/items'
 import { isCollectionOwner, useOwnCollection } from '@/lib/collection/ownCollection'
 
@@ -50,52 +55,65 @@ export function useSaveItem(
   const [sent, setSent] = useState<Partial<CollectionItemPatch>>({})
   const [known] = useState<Partial<CollectionItemPatch>[]>(() => (item ? [fieldsOfItem(item)] : []))
   const [error, setError] = useState('')
-  const [uploaded, setUploaded] = useState<{ cover: PickedCover; photo: CollectionPhotoRecord }>()
+  const uploaded = useRef<{ cover: PickedCover; photo: CollectionPhotoRecord }>(null)
+
+  /** What is to be stored, with its cover in place. */
+  async function patchOf({ form, photos, cover }: ItemDraft, operation: AuthOperation) {
+    const patch = collectionFormPatch(form, photos)
+    if (item?.status !== 'wanted') {
+      const product = item ? item.catalog_items : catalog
+      await assertNoWantedDuplicate(uid, product?.id, form.status, item?.id, operation.client)
+    }
+    if (!cover) return patch
+    // After a failed attempt, the picture is there already.
+    if (uploaded.current?.cover !== cover) {
+      uploaded.current = { cover, photo: await uploadCollectionPhoto(uid, cover, operation) }
+    }
+    return { ...patch, photos: [uploaded.current.photo] }
+  }
+
+  const { send, unanswered } = useFormSender<ItemDraft, NewItem, string>({
+    prepare: (draft) =>
+      asOwner(async (operation) =>
+        newCollectionItem(catalog?.id ?? null, await patchOf(draft, operation)),
+      ),
+    store: (call) => asOwner(async ({ client }) => client.rpc('create_my_collection_item', call)),
+  })
+
+  async function add(draft: ItemDraft) {
+    const id = await send(draft, uid)
+    void refreshCollection(uid)
+    return id
+  }
+
+  const change = (stored: CollectionItemRecord, draft: ItemDraft) =>
+    asOwner(async (operation) => {
+      const { client } = operation
+      const changes = changedFields(stored, await patchOf(draft, operation), sent)
+      if (Object.keys(changes).length) {
+        const latest = await getCollectionItem(stored.id, client)
+        await showItem(uid, stored.id, latest)
+        assertNoNewsReplaced(changes, known, fieldsOfItem(latest))
+        known.push(changes)
+        setSent(changes)
+        await updateCollectionItem(stored.id, changes, client)
+        await showItemChange(latest, changes)
+        void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
+      }
+      return stored.id
+    })
 
   const { mutate, isPending } = useMutation({
-    mutationFn: ({ form, photos, cover }: ItemDraft) =>
-      asOwner(async (operation) => {
-        const { client } = operation
-        const patch = collectionFormPatch(form, photos)
-        if (item?.status !== 'wanted') {
-          const product = item ? item.catalog_items : catalog
-          await assertNoWantedDuplicate(uid, product?.id, form.status, item?.id, client)
-        }
-        if (cover) {
-          // After a failed attempt, the picture is there already.
-          const photo =
-            uploaded?.cover === cover
-              ? uploaded.photo
-              : await uploadCollectionPhoto(uid, cover, operation)
-          setUploaded({ cover, photo })
-          patch.photos = [photo]
-        }
-        if (!item) {
-          const id = await createCollectionItem(catalog?.id ?? null, patch, client)
-          void refreshCollection(uid)
-          return id
-        }
-        const changes = changedFields(item, patch, sent)
-        if (Object.keys(changes).length) {
-          const stored = await getCollectionItem(item.id, client)
-          await showItem(uid, item.id, stored)
-          assertNoNewsReplaced(changes, known, fieldsOfItem(stored))
-          known.push(changes)
-          setSent(changes)
-          await updateCollectionItem(item.id, changes, client)
-          await showItemChange(stored, changes)
-          void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
-        }
-        return item.id
-      }),
+    mutationFn: (draft: ItemDraft) => (item ? change(item, draft) : add(draft)),
     onMutate: () => setError(''),
     onSuccess: (id) => onSaved(id),
     onError: (failure) => {
       if (!isCollectionOwner(uid)) return
-      setError(collectionSaveError(failure, !item))
-      // It may be there nevertheless, and the member is told to look.
+      // One whose fate is unknown says so itself, beside its button.
+      if (!isLostReply(failure)) setError(collectionSaveError(inWords(failure)))
+      // It may be there nevertheless.
       if (isTransientError(failure)) void refreshCollection(uid)
     },
   })
-  return { save: mutate, isSaving: isPending, error, setError }
+  return { save: mutate, isSaving: isPending, isUnanswered: !!unanswered, error, setError }
 }

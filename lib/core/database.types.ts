@@ -3107,6 +3107,7 @@ export type Database = {
           p_catalog_item_id: string | null
           p_custom_brand: string | null
           p_custom_name: string | null
+          p_id?: string | null
           p_note: string | null
           p_photos: Json
           p_purchase_channel: string | null

@@ -1,6 +1,5 @@
 import {
   isAalRequiredError,
-  isUploadQuotaError,
   rawErrorMessage,
   reportBackgroundFailure,
   ruleMessage,
@@ -82,11 +81,6 @@ test.each([
   ['an identifier', { code: 'P0001', message: '缺少 p_verb' }],
   ['blanks', { code: 'P0001', message: ' \u3000 ' }],
 ])('%s is no rule for users', (_name, value) => expect(ruleMessage(value)).toBeNull())
-
-test('only the storage service words an upload quota', () => {
-  expect(isUploadQuotaError({ message: 'Database error, code: P0001' })).toBe(true)
-  expect(isUploadQuotaError({ code: 'P0001', message: 'full' })).toBe(false)
-})
 
 test('a background failure reaches the console and the crash reporter, never its caller', () => {
   const warn = jest.spyOn(console, 'warn').mockImplementation()

@@ -39,10 +39,6 @@ export function isAalRequiredError(value: unknown): boolean {
   return codeOf(value) === '42501' && /兩步驟|AAL2/.test(rawErrorMessage(value))
 }
 
-export function isUploadQuotaError(value: unknown): boolean {
-  return UPLOAD_QUOTA.test(rawErrorMessage(value))
-}
-
 /** One sentence in the user's language for anything thrown. */
 export function userMessage(value: unknown, fallback?: string | null): string {
   const otherwise = fallback ?? i18n.t('errors:generic')

@@ -239,7 +239,8 @@ begin
 end
 $$;
 
--- Adds an item to the caller's collection and returns its id.
+-- Adds an item to the caller's collection and returns its id. Sent again under the same one, it stands
+-- as it was added first.
 create function public.create_my_collection_item(
   p_catalog_item_id uuid,
   p_custom_name text,
@@ -249,19 +250,23 @@ create function public.create_my_collection_item(
   p_purchase_price integer,
   p_purchase_channel text,
   p_note text,
-  p_box_condition text
+  p_box_condition text,
+  p_id uuid default gen_random_uuid()
 ) returns text
 language plpgsql security definer set search_path = '' as $$
 declare
   v_item public.collection_items;
 begin
   perform private.assert_member();
-  if p_catalog_item_id is not null then
+  insert into public.collection_items (id, user_id, catalog_item_id, status)
+  values (p_id, auth.uid(), p_catalog_item_id, p_status)
+  on conflict (id) do nothing
+  returning * into v_item;
+  if not found then
+    return (private.lock_my_collection_item(p_id)).id;
+  elsif p_catalog_item_id is not null then
     perform private.assert_approved_item(p_catalog_item_id);
   end if;
-  insert into public.collection_items (user_id, catalog_item_id, status)
-  values (auth.uid(), p_catalog_item_id, p_status)
-  returning * into v_item;
   perform private.patch_collection_item(v_item, jsonb_build_object(
     'custom_name', p_custom_name,
     'custom_brand', p_custom_brand,
@@ -298,7 +303,9 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_item public.collection_items := private.lock_my_collection_item(p_id);
 begin
-  if private.is_approved_item(v_item.catalog_item_id) then
+  if v_item.catalog_item_id = p_catalog_item_id then
+    return;
+  elsif private.is_approved_item(v_item.catalog_item_id) then
     raise exception 'collection-catalog-already-approved' using errcode = '42501';
   end if;
   perform private.assert_never_listed(p_id);
@@ -440,7 +447,7 @@ $$;
 grant execute on function
   public.get_my_collection(text, integer, timestamptz, uuid, text),
   public.get_my_collection_item(uuid),
-  public.create_my_collection_item(uuid, text, text, text, jsonb, integer, text, text, text),
+  public.create_my_collection_item(uuid, text, text, text, jsonb, integer, text, text, text, uuid),
   public.update_my_collection_item(uuid, jsonb),
   public.delete_my_collection_item(uuid),
   public.link_my_collection_catalog(uuid, uuid),

@@ -178,6 +178,7 @@ describe('a collection item', () => {
     expect((await rows(owner)).data).toEqual([{ id, collection_item_private: { note: 'gift' } }])
     expect((await rows(other)).data).toEqual([{ id, collection_item_private: null }])
     expect(await outcome(update(other, id, { note: 'mine' }))).toMatch(/^42501 /)
+    expect(await outcome(create(other, { p_id: id }))).toMatch(/^42501 /)
     expect(await outcome(other.client.rpc('delete_my_collection_item', { p_id: id }))).toMatch(
       /^42501 /,
     )
@@ -216,15 +217,15 @@ describe('a collection item', () => {
   test('is linked to a product until one is approved or the market knows it', async () => {
     const product = await addProduct('Linkable', { brand: 'Acme' })
     const { data: id } = await create(owner, { p_custom_name: null })
-    const link = () =>
-      outcome(
-        owner.client.rpc('link_my_collection_catalog', { p_id: id, p_catalog_item_id: product }),
-      )
+    const link = (to = product) =>
+      outcome(owner.client.rpc('link_my_collection_catalog', { p_id: id, p_catalog_item_id: to }))
     const unlink = () => outcome(owner.client.rpc('unlink_my_collection_catalog', { p_id: id }))
 
     expect((await read(owner, id)).name_unavailable).toBe(true)
     expect(await link()).toBe('ok')
-    expect(await link()).toBe('42501 collection-catalog-already-approved')
+    expect(await link()).toBe('ok')
+    const other = await addProduct('Another')
+    expect(await link(other)).toBe('42501 collection-catalog-already-approved')
     expect(await unlink()).toBe('ok')
     expect(await read(owner, id)).toMatchObject({
       catalog_item_id: null,
