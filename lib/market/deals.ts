@@ -134,12 +134,28 @@ export function useSoldToOther(deal: DealRecord, enabled: boolean) {
 
 const says = (pattern: RegExp) => (error: unknown) => pattern.test(rawErrorMessage(error))
 
+interface DealStep {
+  status: DealStatus
+  agreed_price?: number | null
+}
+
+/** Takes a step, and looks whether it was taken when nobody answered. */
+export const moveDeal = (id: string, step: DealStep): Promise<void> =>
+  writeOnce(supabase.from('deals').update(step).eq('id', id), async () => {
+    const { data } = await supabase
+      .from('deals')
+      .select('status, agreed_price')
+      .eq('id', id)
+      .single()
+      .throwOnError()
+    const { status, agreed_price = data.agreed_price } = step
+    return data.status === status && data.agreed_price === agreed_price
+  })
+
 /** Moves a deal on; refused or not, it is read again, with all that shows it. */
 export function useDealStatus(deal: DealRecord) {
   return useMutation({
-    mutationFn: async (change: { status: DealStatus; agreed_price?: number | null }) => {
-      await supabase.from('deals').update(change).eq('id', deal.id).throwOnError()
-    },
+    mutationFn: (step: DealStep) => moveDeal(deal.id, step),
     onSuccess: (_, { status }) => {
       if (status !== 'completed') return
       track(AnalyticsEvents.dealCompleted, { deal_id: deal.id, agreed_price: deal.agreed_price })

@@ -4,6 +4,7 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, reconnect, signIn } from '@/dev/testing/phone'
 import { formSender } from '@/lib/core/formSender'
+import { moveDeal } from '@/lib/market/deals'
 import { CardMissing, inquire } from '@/lib/market/inquiry'
 import { formOf, listingDiff, saveListing, type EditedListing } from '@/lib/market/listingEdit'
 import type { ListingForm } from '@/lib/market/listingForm'
@@ -182,6 +183,22 @@ test('a buyer who asks again goes on in the same chat, with one card of the item
     .eq('conversation_id', conversation)
     .throwOnError()
   expect(cards).toEqual([{ body: '想詢問這件商品：Knight\u3000NT$500', listing_id: listing.id }])
+})
+
+test('a step of a deal that went unanswered was taken, or is said to have failed', async () => {
+  const { id: listing_id } = await offered()
+  signIn(buyer)
+  const deals = buyer.client.from('deals')
+  await deals.insert({ listing_id, buyer_id: buyer.id }).throwOnError()
+  const { data: deal } = await deals.select('id').match({ listing_id }).single().throwOnError()
+  signIn(seller)
+  loseReply('/deals')
+  await moveDeal(deal.id, { status: 'agreed', agreed_price: 450 })
+  cutLine(['/deals', 'request'])
+  await expect(moveDeal(deal.id, { status: 'completed' })).rejects.toBeTruthy()
+  reconnect()
+  const { data } = await seller.client.from('deals').select().eq('id', deal.id).throwOnError()
+  expect(data).toMatchObject([{ status: 'agreed', agreed_price: 450 }])
 })
 
 test('an edit stores what differs and drops the photos that were taken out', async () => {
