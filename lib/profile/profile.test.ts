@@ -5,7 +5,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
+import { cutLine, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session'
@@ -194,9 +194,10 @@ test('of several avatars, only the one in use stays stored, beside the pictures 
   const form = render(() => useProfileForm(profile as ProfileRecord, saved))
   await act(() => form.current.avatar.pick())
   await act(() => form.current.avatar.cut({ x: 0, y: 0, w: 1, h: 1 }))
-  loseReply('/rest/v1/profiles')
+  cutLine(['/rest/v1/profiles', 'reply'])
   await act(() => form.current.save())
   expect(saved).not.toHaveBeenCalled()
+  reconnect()
   await act(() => form.current.save())
   expect(saved).toHaveBeenCalled()
 
