@@ -1,5 +1,6 @@
-import { Pressable, Text, View } from 'react-native'
+import { Pressable, View } from 'react-native'
 
+import { CentredText } from '@/components/core/CentredText'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { Spinner } from '@/components/core/Spinner'
 import { useThemeColors } from '@/lib/core/theme'
@@ -66,7 +67,7 @@ export function Button({
       ) : (
         icon && <Icon name={icon} size={iconSize} className={look.text} />
       )}
-      <Text className={`shrink text-center font-bold ${look.text} ${text}`}>{label}</Text>
+      <CentredText className={`shrink font-bold ${look.text} ${text}`}>{label}</CentredText>
     </Pressable>
   )
 }

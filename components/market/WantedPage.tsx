@@ -136,7 +136,9 @@ function Head({ post }: { post: WantedPostRecord }) {
         <Text className="text-2xl text-accent font-display">
           {t('budgetUpTo', { amount: ntd(budget) })}
           {post.budget_negotiable && (
-            <Text className="font-sans text-sm text-muted">{t('detail.budgetNegotiable')}</Text>
+            <Text className="font-sans text-sm font-normal text-muted">
+              {t('detail.budgetNegotiable')}
+            </Text>
           )}
         </Text>
       )}
