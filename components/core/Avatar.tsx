@@ -44,7 +44,7 @@ export function Avatar({
         source={publicUrl('avatars', path)}
         // In a list, another member's face must not show while this one loads.
         recyclingKey={path}
-        style={circle}
+        style={[circle, LOADING]}
         contentFit="cover"
         onError={() => setFailedPath(path)}
       />
@@ -86,3 +86,6 @@ export function Avatar({
     </View>
   )
 }
+
+/** Behind a photo that is still to come; on either ground. */
+const LOADING = { backgroundColor: 'rgba(138, 138, 153, 0.22)' } as const
