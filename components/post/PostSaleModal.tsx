@@ -8,10 +8,7 @@ import { Sheet } from '@/components/core/Sheet'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { useShownValue } from '@/lib/core/shownValue'
 import { useGuestMode } from '@/lib/core/session'
-import type { PostRecord } from '@/lib/post/postRecords'
-import { digitsOf, useSavePostSale, type SaleForm } from '@/lib/post/postSale'
-
-type SalePost = Pick<PostRecord, 'id' | 'for_sale' | 'sale_price' | 'sale_negotiable'>
+import { digitsOf, useSavePostSale, type SaleForm, type SalePost } from '@/lib/post/postSale'
 
 interface PostSaleModalProps {
   /** One of the member's own; the dialog is open while there is one. */
@@ -39,7 +36,7 @@ function SaleFields({ post, onClose }: { post: SalePost; onClose: () => void }) 
     price: post.sale_price?.toString() ?? '',
     negotiable: !!post.sale_negotiable,
   })
-  const { mutate: save, isPending: isSaving } = useSavePostSale(post.id)
+  const { mutate: save, isPending: isSaving } = useSavePostSale(post)
   const change = (changes: Partial<SaleForm>) => setForm((current) => ({ ...current, ...changes }))
 
   return (

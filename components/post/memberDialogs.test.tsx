@@ -98,7 +98,13 @@ const storedSale = async () => {
   return data
 }
 
+const offer = (price: number) =>
+  member.client
+    .rpc('set_post_sale', { p_post: post, p_for_sale: true, p_price: price, p_negotiable: true })
+    .throwOnError()
+
 test('a sale is stored as it is shown, and the price is a whole number above 0', async () => {
+  await offer(900)
   const onClose = jest.fn()
   show(<PostSaleModal post={sale(post, 900)} onClose={onClose} />)
   const price = screen.getByDisplayValue('900')
@@ -111,7 +117,7 @@ test('a sale is stored as it is shown, and the price is a whole number above 0',
       text('listing:postSale.priceInvalid'),
     ),
   )
-  expect(await storedSale()).toEqual(sale(post, null, false))
+  expect(await storedSale()).toEqual(sale(post, 900))
 
   fireEvent.changeText(price, '-1,2.0a0')
   press(text('listing:postSale.save'))
@@ -128,6 +134,26 @@ test('a sale is stored as it is shown, and the price is a whole number above 0',
   press(text('listing:postSale.save'))
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(3))
   expect(await storedSale()).toEqual(sale(post, null, false))
+})
+
+test('a price that another phone set meanwhile is replaced only once the author knows', async () => {
+  await offer(900)
+  const onClose = jest.fn()
+  show(<PostSaleModal post={sale(post, 900)} onClose={onClose} />)
+  await offer(700)
+  fireEvent.changeText(screen.getByDisplayValue('900'), '950')
+  press(text('listing:postSale.save'))
+  await waitFor(() =>
+    expect(alert).toHaveBeenCalledWith(
+      text('listing:postSale.failedTitle'),
+      text('common:error.changedElsewhere'),
+    ),
+  )
+  expect(await storedSale()).toEqual(sale(post, 700))
+
+  press(text('listing:postSale.save'))
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(await storedSale()).toEqual(sale(post, 950))
 })
 
 /** The phone knows that it has no network, and requests fail. */

@@ -1,16 +1,33 @@
 import { useMutation } from '@tanstack/react-query'
+import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { UserFacingError, userMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { refreshQueries } from '@/lib/core/queryClient'
 import { answerOf } from '@/lib/core/refusals'
+import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { postKey, postLists } from '@/lib/post/postCache'
+import type { PostRecord } from '@/lib/post/postRecords'
 
 /** What a post was offered for over time. */
 export const saleRevisionsKey = (postId: string) => ['post-sale-revisions', postId]
+
+/** How a post is offered. */
+type PostSale = Pick<PostRecord, 'for_sale' | 'sale_price' | 'sale_negotiable'>
+export type SalePost = PostSale & Pick<PostRecord, 'id'>
+
+async function fetchSale(postId: string): Promise<PostSale> {
+  const { data } = await supabase
+    .from('posts')
+    .select('for_sale, sale_price, sale_negotiable')
+    .eq('id', postId)
+    .single()
+    .throwOnError()
+  return data
+}
 
 export interface SaleForm {
   forSale: boolean
@@ -22,27 +39,35 @@ export interface SaleForm {
 export const digitsOf = (text: string) => text.replace(/[^0-9]/g, '')
 
 /** What the backend stores of a form: a post that is not for sale keeps neither price nor flag. */
-function saleOf({ forSale, price, negotiable }: SaleForm) {
-  if (!forSale) return { p_for_sale: false, p_price: null, p_negotiable: false }
+function saleOf({ forSale, price, negotiable }: SaleForm): PostSale {
+  if (!forSale) return { for_sale: false, sale_price: null, sale_negotiable: false }
   const amount = price.trim() ? Math.round(Number(price)) : null
   if (amount !== null && !(Number.isFinite(amount) && amount > 0)) {
     throw new UserFacingError(i18n.t('listing:postSale.priceInvalid'))
   }
-  return { p_for_sale: true, p_price: amount, p_negotiable: negotiable }
+  return { for_sale: true, sale_price: amount, sale_negotiable: negotiable }
 }
 
 /** Saves the sale of one of the member's own posts; a failure is shown. */
-export function useSavePostSale(postId: string) {
+export function useSavePostSale({ id, for_sale, sale_price, sale_negotiable }: SalePost) {
   const { memberUid } = useGuestMode()
+  const [known] = useState<PostSale[]>([{ for_sale, sale_price, sale_negotiable }])
   return useMutation({
     mutationFn: async (form: SaleForm) => {
       requireMember(memberUid)
-      const sale = { p_post: postId, ...saleOf(form) }
-      await answerOf(() => supabase.rpc('set_post_sale', sale))
-    },
-    onSuccess: () => {
-      void refreshQueries(postLists.feed(), postKey(postId), saleRevisionsKey(postId))
+      const sale = saleOf(form)
+      assertNoNewsReplaced(sale, known, await fetchSale(id))
+      known.push(sale)
+      const call = {
+        p_post: id,
+        p_for_sale: sale.for_sale,
+        p_price: sale.sale_price,
+        p_negotiable: sale.sale_negotiable,
+      }
+      await answerOf(() => supabase.rpc('set_post_sale', call))
     },
     onError: (error) => Alert.alert(i18n.t('listing:postSale.failedTitle'), userMessage(error)),
+    // Also after a failure: it may tell of a sale that this phone doesn't show yet.
+    onSettled: () => void refreshQueries(postLists.feed(), postKey(id), saleRevisionsKey(id)),
   })
 }

@@ -20,7 +20,7 @@ import { cropForSave } from '@/lib/core/images/crop'
 import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
 import { isLostReply, removeStored, withUploads } from '@/lib/core/images/uploads'
 import { postVideoKey } from '@/lib/core/media/postVideos'
-import { queryClient } from '@/lib/core/queryClient'
+import { refreshQueries } from '@/lib/core/queryClient'
 import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
@@ -188,14 +188,16 @@ export function useSavePost(post: EditedPost, form: PostEditForm) {
     mutationFn: (contestAck: string[] | null) =>
       storeEdit(post.id, form, requireMember(memberUid), contestAck, memory, setProgress),
     onSuccess: () => {
-      void invalidatePostLists()
-      void queryClient.invalidateQueries({ queryKey: postKey(post.id) })
-      void queryClient.invalidateQueries({ queryKey: postEditKey(post.id) })
       if (navigation.isFocused()) goBackOrHome(router)
     },
     onError: (error) =>
       Alert.alert(i18n.t('common:error.saveFailed'), postWriteMessage(error, 'save')),
-    onSettled: () => setProgress(''),
+    onSettled: () => {
+      setProgress('')
+      // Also after a failure: the screen below shows what another device changed, or what got stored.
+      void invalidatePostLists()
+      void refreshQueries(postKey(post.id), postEditKey(post.id))
+    },
   })
 
   const busy = checking.isPending || storing.isPending
