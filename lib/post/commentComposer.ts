@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query'
 import * as Crypto from 'expo-crypto'
 import { useRef, useState } from 'react'
-import type { TextInput } from 'react-native'
+import { Alert, type TextInput } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
 import type { TablesInsert } from '@/lib/core/database.types'
@@ -9,6 +9,7 @@ import { formSender, type FormKind } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
+import { isLostReply } from '@/lib/core/images/uploads'
 import { personName } from '@/lib/core/people'
 import { queryClient } from '@/lib/core/queryClient'
 import { answerOf } from '@/lib/core/refusals'
@@ -16,6 +17,7 @@ import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import {
   COMMENT_SELECT,
+  commentRows,
   commentsChanged,
   commentsKey,
   patchComment,
@@ -77,6 +79,27 @@ const COMMENT: FormKind<NewComment, CommentRow, CommentRecord | null> = {
 /** The same comment keeps its sender, so that sending it again can't double it. */
 const attemptOf = (content: string) => ({ content, sender: formSender(COMMENT) })
 
+/** Looks before it gives up: perhaps only the answers were lost. */
+async function post(
+  sender: ReturnType<typeof attemptOf>['sender'],
+  comment: NewComment,
+  uid: string,
+) {
+  try {
+    return await sender.send(comment, uid)
+  } catch (error) {
+    const id = sender.unanswered()?.call.id
+    const { data } = id ? await commentRows().eq('id', id).maybeSingle() : { data: null }
+    if (data) return data
+    throw error
+  }
+}
+
+function tellPostFailure(error: unknown) {
+  if (!isLostReply(error)) return showFailure(i18n.t('post:comments.postFailed'), error)
+  Alert.alert(i18n.t('errors:network'), i18n.t('common:error.unanswered'))
+}
+
 /** The field below a post: new comments, replies and changed ones. */
 export function useCommentComposer(postId: string, onPosted: (comment: NewComment) => void) {
   const { memberUid } = useGuestMode()
@@ -111,15 +134,16 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
 
   const posting = useMutation({
     mutationFn: ({ comment }: { comment: NewComment; sent: Draft }) =>
-      senderOf(comment).send(comment, requireMember(memberUid)),
+      post(senderOf(comment), comment, requireMember(memberUid)),
     onSuccess: (stored, { comment, sent }) => {
+      attempt.current = undefined
       finish(sent)
       if (stored) showPosted(postId, stored)
       commentsChanged(postId, 1)
       onPosted(comment)
     },
     onError: (error) => {
-      showFailure(i18n.t('post:comments.postFailed'), error)
+      tellPostFailure(error)
       void queryClient.invalidateQueries({ queryKey: commentsKey(postId) })
     },
   })

@@ -31,7 +31,7 @@ export const COMMENT_SELECT = `
   id, post_id, author_id, body, image_path, image_w, image_h, parent_id, like_count, status,
   created_at, edited_at, profiles!comments_author_id_fkey(username, display_name, avatar_url)
 ` as const
-const commentRows = () => supabase.from('comments').select(COMMENT_SELECT)
+export const commentRows = () => supabase.from('comments').select(COMMENT_SELECT)
 
 /** A comment on a post, or a reply to one. */
 export type CommentRecord = QueryData<ReturnType<typeof commentRows>>[number] & {

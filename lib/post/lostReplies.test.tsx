@@ -66,6 +66,17 @@ test('a comment that is sent again stands there once, with one photo', async () 
   expect(files.data).toHaveLength(1)
 })
 
+test('a comment that stands is never told as failed', async () => {
+  const posted = jest.fn()
+  const composer = render(() => useCommentComposer(postId, posted))
+  act(() => composer.current.setBody('Still here'))
+  loseReply('/rest/v1/comments', 2)
+  await act(async () => composer.current.send())
+  await waitFor(() => expect(posted).toHaveBeenCalledTimes(1))
+  expect(composer.current.body).toBe('')
+  expect(alerts).not.toHaveBeenCalled()
+})
+
 test('what is begun while a comment is on its way keeps its own text and photo', async () => {
   const composer = render(() => useCommentComposer(postId, () => {}))
   const other = { id: crypto.randomUUID(), body: 'Old words' } as DisplayComment
