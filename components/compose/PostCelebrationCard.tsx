@@ -93,7 +93,7 @@ export function PostCelebrationCard({
                   {title}
                 </Text>
                 {subtitle && (
-                  <Text numberOfLines={2} className="text-sm text-muted">
+                  <Text numberOfLines={3} className="text-sm text-muted">
                     {subtitle}
                   </Text>
                 )}

@@ -53,7 +53,11 @@ export function useBell(userId: string) {
   const { mutate } = useMutation({
     mutationFn: async (wanted: boolean) => setBell(userId, requireMember(memberUid), wanted),
     onSuccess: () => void queryClient.invalidateQueries({ queryKey: LIST }),
-    onError: (error) => showFailure(i18n.t('profile:err.actionFailed'), error),
+    onError: (error) => {
+      showFailure(i18n.t('profile:err.actionFailed'), error)
+      // Perhaps only the answer was lost.
+      void queryClient.invalidateQueries({ queryKey: bellKey(userId) })
+    },
   })
   return { isOn, toggleBell: () => mutate(!queryClient.getQueryData(bellKey(userId))) }
 }

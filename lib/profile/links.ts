@@ -135,6 +135,13 @@ export const sortProfileLinks = (rows: readonly unknown[] | null | undefined): P
 
 export type LinkTexts = Partial<Record<LinkProvider, string>>
 
+/** A field for every site; those without a link are empty. */
+export const textsOfLinks = (links: readonly LinkHandle[]): Record<LinkProvider, string> => {
+  const texts = { instagram: '', youtube: '', threads: '', facebook: '', x: '' }
+  for (const { provider, handle } of links) texts[provider] = handle
+  return texts
+}
+
 /** What the fields of a form hold, to be stored as the member's whole set. */
 export const buildLinksPayload = (texts: LinkTexts): LinkHandle[] =>
   PROFILE_LINK_PROVIDERS.map((provider) => ({

@@ -52,7 +52,7 @@ export function useProfilePart<Part>(
   return reader?.uid ? asMember : asGuest
 }
 
-async function fetchMemberProfile(userId: string): Promise<MemberProfile | null> {
+export async function fetchMemberProfile(userId: string): Promise<MemberProfile | null> {
   const { data } = await supabase
     .from('profiles')
     .select(

@@ -5,7 +5,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { cutLine, Phone, reconnect, signIn } from '@/dev/testing/phone'
+import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session'
@@ -137,6 +137,54 @@ test('a follow that is refused is told and taken back', async () => {
   expect(follow.current.followed).toBe(false)
 })
 
+test('a follow of which every answer was lost shows as what it is', async () => {
+  const stranger = await newMember(backend)
+  const follow = render(() => useFollow(stranger.id))
+  await waitFor(() => expect(follow.current.followed).toBe(false))
+  loseReply('/rest/v1/follows', 2)
+  act(() => follow.current.toggleFollow())
+  await waitFor(() => expect(Alert.alert).toHaveBeenCalled())
+  await waitFor(() => expect(follow.current.followed).toBe(true))
+})
+
+test('two phones that edit a profile keep each other’s links, and no text is replaced unsaid', async () => {
+  const { data: profile } = await operator(backend)
+    .from('profiles')
+    .select()
+    .eq('id', reader.id)
+    .single()
+    .throwOnError()
+  const saved = jest.fn()
+  const openForm = () => render(() => useProfileForm(profile as ProfileRecord, saved))
+  const [phone, tablet] = [openForm(), openForm()]
+  await waitFor(() => expect(phone.current.links.state).toBe('ready'))
+  await waitFor(() => expect(tablet.current.links.state).toBe('ready'))
+  const stored = async () => {
+    const texts = reader.client.from('profiles').select('bio').eq('id', reader.id).single()
+    const links = reader.client.from('profile_links').select('handle').eq('user_id', reader.id)
+    return [
+      (await texts).data?.bio,
+      ...((await links).data ?? []).map(({ handle }) => handle).sort(),
+    ]
+  }
+
+  act(() => phone.current.change({ bio: 'From the phone' }))
+  act(() => phone.current.links.setText('instagram', 'photos'))
+  act(() => tablet.current.change({ bio: 'From the tablet' }))
+  act(() => tablet.current.links.setText('youtube', 'videos'))
+  await act(() => phone.current.save())
+  await act(() => tablet.current.save())
+  expect(Alert.alert).toHaveBeenCalledWith(
+    i18n.t('common:error.saveFailed'),
+    i18n.t('common:error.changedElsewhere'),
+  )
+  expect(await stored()).toEqual(['From the phone', 'photos'])
+
+  await act(() => tablet.current.save())
+  expect(saved).toHaveBeenCalledTimes(2)
+  expect(await stored()).toEqual(['From the tablet', 'photos', 'videos'])
+})
+
 test('a second pin keeps the first, and a seventh is refused in words', async () => {
   const { data: badges } = await operator(backend)
     .from('badge_definitions')
@@ -194,10 +242,9 @@ test('of several avatars, only the one in use stays stored, beside the pictures 
   const form = render(() => useProfileForm(profile as ProfileRecord, saved))
   await act(() => form.current.avatar.pick())
   await act(() => form.current.avatar.cut({ x: 0, y: 0, w: 1, h: 1 }))
-  cutLine(['/rest/v1/profiles', 'reply'])
+  loseReply('/rest/v1/profiles', 2)
   await act(() => form.current.save())
   expect(saved).not.toHaveBeenCalled()
-  reconnect()
   await act(() => form.current.save())
   expect(saved).toHaveBeenCalled()
 
