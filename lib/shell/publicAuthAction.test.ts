@@ -22,7 +22,11 @@ function press(person: keyof typeof people, action: (() => void) | undefined = l
   }
 }
 
+beforeAll(() => jest.useFakeTimers())
+afterAll(() => jest.useRealTimers())
 beforeEach(() => {
+  // A tap right after another one is a slip.
+  jest.advanceTimersByTime(1000)
   jest.clearAllMocks()
   dialog().close()
   clearReturnTo()
@@ -39,10 +43,12 @@ test.each([
   expect(dialog().intent).toBeNull()
 })
 
-test('a member without an action goes to the target', () => {
+test('a member without an action goes to the target, once for a double tap', () => {
   beginAs(people.member)
-  renderHook(() => usePublicAuthAction()).result.current('/market')
-  expect(mockPush).toHaveBeenCalledWith('/market')
+  const { result } = renderHook(() => usePublicAuthAction())
+  result.current('/market')
+  result.current('/market')
+  expect(mockPush.mock.calls).toEqual([['/market']])
 })
 
 test('a visitor is asked to sign in, and lands there only if they do', () => {

@@ -1,5 +1,6 @@
-import { useRouter, type Href } from 'expo-router'
+import type { Href } from 'expo-router'
 
+import { useGuardedPush } from '@/lib/core/guardedPush'
 import { isMemberReady, useSessionStore } from '@/lib/core/session'
 
 import { dueSignInStep } from '@/lib/shell/gating'
@@ -11,17 +12,17 @@ import { setReturnTo } from '@/lib/shell/returnPath'
  * `target` opens); everybody else signs in first and then lands on `target`.
  */
 export function usePublicAuthAction() {
-  const router = useRouter()
+  const push = useGuardedPush()
   return (target = '/(tabs)', action?: () => void, kind: AuthHint = 'general'): void => {
     const state = useSessionStore.getState()
     if (state.loading) return
     if (isMemberReady(state)) {
       if (action) action()
-      else router.push(target as Href)
+      else push(target as Href)
     } else if (state.session) {
       setReturnTo(target)
       const step = dueSignInStep(state)
-      router.push((step ? `/(auth)/${step}` : target) as Href)
+      push((step ? `/(auth)/${step}` : target) as Href)
     } else {
       usePublicAuthDialogStore.getState().open(target, kind)
     }
