@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { CentredText } from '@/components/core/CentredText'
 import { Sheet } from '@/components/core/Sheet'
 import { TextField } from '@/components/core/TextField'
 import { REVIEW_BODY_MAX } from '@/lib/market/reviews'
@@ -15,6 +16,8 @@ interface ReviewSubmitModalProps {
   body: string
   onBodyChange: (body: string) => void
   submitting: boolean
+  /** It was sent, and nobody knows whether it arrived. */
+  isUnanswered: boolean
   onCancel: () => void
   onSubmit: () => void
 }
@@ -30,10 +33,12 @@ export function ReviewSubmitModal({
   body,
   onBodyChange,
   submitting,
+  isUnanswered,
   onCancel,
   onSubmit,
 }: ReviewSubmitModalProps) {
   const { t } = useTranslation(['review', 'common'])
+  const isLocked = submitting || isUnanswered
   return (
     <Sheet
       visible={visible}
@@ -41,19 +46,26 @@ export function ReviewSubmitModal({
       title={t('submit.title', { name: revieweeName })}
       action={null}
       footer={
-        <View className="flex-row gap-3">
-          <Button
-            variant="secondary"
-            label={t('common:action.cancel')}
-            disabled={submitting}
-            onPress={onCancel}
-          />
-          <Button
-            label={t(submitting ? 'submit.submitting' : 'submit.submit')}
-            loading={submitting}
-            onPress={onSubmit}
-            className="flex-1"
-          />
+        <View className="gap-3">
+          {isUnanswered && !submitting && (
+            <CentredText accessibilityLiveRegion="polite" className="text-sm text-danger">
+              {t('common:error.unanswered')}
+            </CentredText>
+          )}
+          <View className="flex-row gap-3">
+            <Button
+              variant="secondary"
+              label={t('common:action.cancel')}
+              disabled={submitting}
+              onPress={onCancel}
+            />
+            <Button
+              label={t(submitting ? 'submit.submitting' : 'submit.submit')}
+              loading={submitting}
+              onPress={onSubmit}
+              className="flex-1"
+            />
+          </View>
         </View>
       }
     >
@@ -65,7 +77,7 @@ export function ReviewSubmitModal({
               accessibilityRole="radio"
               accessibilityLabel={`★ ${star}/5`}
               accessibilityState={{ checked: star === rating }}
-              disabled={submitting}
+              disabled={isLocked}
               onPress={() => onRatingChange(star)}
               className="h-14 w-14 items-center justify-center active:opacity-60"
             >
@@ -81,7 +93,7 @@ export function ReviewSubmitModal({
           value={body}
           onChangeText={onBodyChange}
           maxLength={REVIEW_BODY_MAX}
-          editable={!submitting}
+          editable={!isLocked}
         />
       </View>
     </Sheet>

@@ -10,6 +10,7 @@ import { formOf, listingDiff, saveListing, type EditedListing } from '@/lib/mark
 import type { ListingForm } from '@/lib/market/listingForm'
 import { deleteListing } from '@/lib/market/ownListings'
 import { LISTINGS } from '@/lib/market/publishListings'
+import { REVIEW } from '@/lib/market/reviews'
 import { newMember, type Member } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
@@ -185,7 +186,7 @@ test('a buyer who asks again goes on in the same chat, with one card of the item
   expect(cards).toEqual([{ body: '想詢問這件商品：Knight\u3000NT$500', listing_id: listing.id }])
 })
 
-test('a step of a deal that went unanswered was taken, or is said to have failed', async () => {
+test('what a member hears of a deal and of its review is what stands, also without an answer', async () => {
   const { id: listing_id } = await offered()
   signIn(buyer)
   const deals = buyer.client.from('deals')
@@ -199,6 +200,20 @@ test('a step of a deal that went unanswered was taken, or is said to have failed
   reconnect()
   const { data } = await seller.client.from('deals').select().eq('id', deal.id).throwOnError()
   expect(data).toMatchObject([{ status: 'agreed', agreed_price: 450 }])
+  await moveDeal(deal.id, { status: 'completed' })
+
+  const review = { deal_id: deal.id, reviewee_id: buyer.id, rating: 2, body: null }
+  const sender = formSender(REVIEW)
+  cutLine(['/reviews', 'reply'])
+  await expect(sender.send(review, seller.id)).rejects.toBeTruthy()
+  reconnect()
+  await sender.send({ ...review, rating: 4 }, seller.id)
+  const elsewhere = formSender(REVIEW).send({ ...review, rating: 5 }, seller.id)
+  await expect(elsewhere).rejects.toMatchObject({ code: '23505' })
+  const reviews = backend.operator().from('reviews')
+  const { data: stored } = await reviews.select('rating').eq('deal_id', deal.id).throwOnError()
+  expect(stored).toEqual([{ rating: 2 }])
+  await reviews.delete().eq('deal_id', deal.id).throwOnError()
 })
 
 test('an edit stores what differs and drops the photos that were taken out', async () => {
