@@ -129,14 +129,19 @@ test('the shelf that a member just made is not refused as a second one', async (
   await waitFor(() => expect(shelves.current.list).toEqual([]))
   const created = jest.fn()
 
-  loseReply('/rest/v1/post_shelves')
-  await act(async () => shelves.current.createShelf('Mecha', created))
-  await waitFor(() => expect(created).toHaveBeenCalledTimes(1))
+  for (const [name, lost] of [
+    ['Mecha', 1],
+    ['Dragons', 2],
+  ] as const) {
+    loseReply('/rest/v1/post_shelves', lost)
+    await act(async () => shelves.current.createShelf(name, created))
+    await waitFor(() => expect(created).toHaveBeenCalledTimes(lost))
+    await waitFor(() => expect(shelves.current.list).toHaveLength(lost))
+  }
 
-  await waitFor(() => expect(shelves.current.list).toHaveLength(1))
   await act(async () => shelves.current.createShelf(' Mecha ', created))
   await waitFor(() => expect(alerts).toHaveBeenCalledTimes(1))
-  expect(created).toHaveBeenCalledTimes(1)
+  expect(created).toHaveBeenCalledTimes(2)
 })
 
 test('a long thread is read whole, comments of one moment included', async () => {

@@ -8,7 +8,13 @@ import { UserFacingError } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { inOrder } from '@/lib/core/inOrder'
 import { queryClient } from '@/lib/core/queryClient'
-import { answerOf, ensureRow, isDuplicate, untilAnswered } from '@/lib/core/refusals'
+import {
+  answerOf,
+  ensureRow,
+  isDefiniteRefusal,
+  isDuplicate,
+  untilAnswered,
+} from '@/lib/core/refusals'
 import { requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { postLists } from '@/lib/post/postCache'
@@ -49,7 +55,7 @@ async function createShelf(
   known: readonly PostShelfRecord[] | undefined,
 ): Promise<PostShelfRecord> {
   const sort_order = Math.max(-1, ...(known ?? []).map((shelf) => shelf.sort_order)) + 1
-  const { data, error } = await untilAnswered(() =>
+  const { data, error, status } = await untilAnswered(() =>
     supabase
       .from('post_shelves')
       .insert({ owner_id: ownerId, name, sort_order })
@@ -57,14 +63,18 @@ async function createShelf(
       .single(),
   )
   if (!error) return data
-  if (!isDuplicate(error)) throw error
-  // A call whose answer got lost is repeated, and the repeat is refused: the shelf is there.
+  if (!isDuplicate(error) && isDefiniteRefusal(error, status)) throw error
+  // When only the answer got lost, the shelf is there, and a repeated call is refused.
   const isNamed = (shelf: PostShelfRecord) => shelf.name === name
   const made = known?.every((shelf) => !isNamed(shelf))
-    ? (await fetchPostShelves(ownerId)).find(isNamed)
+    ? (await fetchPostShelves(ownerId).catch(tellUnanswered)).find(isNamed)
     : undefined
-  if (!made) throw new UserFacingError(i18n.t('compose:shelf.duplicate'))
-  return made
+  if (made) return made
+  throw isDuplicate(error) ? new UserFacingError(i18n.t('compose:shelf.duplicate')) : error
+}
+
+function tellUnanswered(): never {
+  throw new UserFacingError(i18n.t('common:error.unanswered'))
 }
 
 /** Adds a shelf to the member's own; a failure is shown. */
