@@ -63,7 +63,7 @@ async function fetchComments(
 async function likedAmong(
   comments: readonly { id: string }[],
   uid: string,
-  signal: AbortSignal,
+  signal = new AbortController().signal,
 ): Promise<ReadonlySet<string>> {
   if (!comments.length) return new Set()
   const { data } = await supabase
@@ -159,6 +159,7 @@ const setLike = ownMarkSetter({
     liked
       ? supabase.from('comment_likes').insert({ comment_id, user_id })
       : supabase.from('comment_likes').delete().eq('comment_id', comment_id).eq('user_id', user_id),
+  read: async (id, uid) => (await likedAmong([{ id }], uid)).has(id),
   readsOf: () => [commentsKey()],
   show: (commentId, liked) => patchComment(commentId, (comment) => withLike(comment, liked)),
 })

@@ -42,6 +42,8 @@ export async function withOwnMarks(
 interface Mark {
   /** Sets or removes the member's own mark. */
   write: (id: string, memberUid: string, marked: boolean) => PromiseLike<Reply>
+  /** Whether the backend holds it. */
+  read: (id: string, memberUid: string) => Promise<boolean>
   /** The reads whose answers show it. */
   readsOf: (id: string) => readonly QueryKey[]
   /** Shows it where it is cached. */
@@ -75,7 +77,7 @@ function resumeReads(): void {
  * one thing follow one another, and only the state that was tapped last is written; when that fails,
  * what the backend holds shows again.
  */
-export function ownMarkSetter({ write, readsOf, show }: Mark) {
+export function ownMarkSetter({ write, read, readsOf, show }: Mark) {
   const running = new Map<string, { wanted: boolean; settled: Promise<void> }>()
 
   async function settle(mark: { wanted: boolean }, id: string, memberUid: string | undefined) {
@@ -90,6 +92,9 @@ export function ownMarkSetter({ write, readsOf, show }: Mark) {
         stored = next
       } catch (error) {
         if (mark.wanted !== next) continue
+        // Perhaps only the answers were lost.
+        if (memberUid) stored = await read(id, memberUid).catch(() => stored)
+        if (mark.wanted !== next || stored === next) continue
         if (isStillIn()) show(id, stored)
         throw error
       }
@@ -131,6 +136,10 @@ const postMarkSetter = (
       marked
         ? supabase.from(table).insert({ post_id, user_id })
         : supabase.from(table).delete().eq('post_id', post_id).eq('user_id', user_id),
+    async read(post_id, user_id) {
+      const own = supabase.from(table).select('post_id').match({ post_id, user_id })
+      return (await own.throwOnError()).data.length > 0
+    },
     readsOf: (postId) => [postLists.feed(), postKey(postId)],
     show: (postId, marked) => patchCachedPost(postId, (post) => withMark(post, marked)),
   })

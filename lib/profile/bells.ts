@@ -38,6 +38,7 @@ async function fetchBell(uid: string, userId: string): Promise<boolean> {
 
 const setBell = ownMarkSetter({
   write: writeBell('profile'),
+  read: (userId, uid) => fetchBell(uid, userId),
   readsOf: (userId) => [bellKey(userId)],
   show: (userId, isOn) => queryClient.setQueryData(bellKey(userId), isOn),
 })
@@ -53,11 +54,7 @@ export function useBell(userId: string) {
   const { mutate } = useMutation({
     mutationFn: async (wanted: boolean) => setBell(userId, requireMember(memberUid), wanted),
     onSuccess: () => void queryClient.invalidateQueries({ queryKey: LIST }),
-    onError: (error) => {
-      showFailure(i18n.t('profile:err.actionFailed'), error)
-      // Perhaps only the answer was lost.
-      void queryClient.invalidateQueries({ queryKey: bellKey(userId) })
-    },
+    onError: (error) => showFailure(i18n.t('profile:err.actionFailed'), error),
   })
   return { isOn, toggleBell: () => mutate(!queryClient.getQueryData(bellKey(userId))) }
 }
@@ -137,6 +134,7 @@ async function fetchCategoryBells(uid: string): Promise<string[]> {
 
 const setCategoryBell = ownMarkSetter({
   write: writeBell('category'),
+  read: async (code, uid) => (await fetchCategoryBells(uid)).includes(code),
   readsOf: () => [CATEGORIES],
   show: (code, isOn) =>
     queryClient.setQueryData<string[]>(CATEGORIES, (codes) => {

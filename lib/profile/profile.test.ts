@@ -137,14 +137,15 @@ test('a follow that is refused is told and taken back', async () => {
   expect(follow.current.followed).toBe(false)
 })
 
-test('a follow of which every answer was lost shows as what it is', async () => {
+test('a follow of which every answer was lost is one, and nobody hears of a failure', async () => {
   const stranger = await newMember(backend)
   const follow = render(() => useFollow(stranger.id))
   await waitFor(() => expect(follow.current.followed).toBe(false))
   loseReply('/rest/v1/follows', 2)
   act(() => follow.current.toggleFollow())
-  await waitFor(() => expect(Alert.alert).toHaveBeenCalled())
-  await waitFor(() => expect(follow.current.followed).toBe(true))
+  await waitFor(() => expect(queryClient.isMutating()).toBe(0))
+  expect(follow.current.followed).toBe(true)
+  expect(Alert.alert).not.toHaveBeenCalled()
 })
 
 test('two phones that edit a profile keep each other’s links, and no text is replaced unsaid', async () => {
