@@ -86,15 +86,13 @@ test('a screen reader zooms from the start again in another shape', () => {
 test('a portrait is cut in a circle and has no other shapes to choose', () => {
   render(dialog({ lockRatio: 1, circleMask: true }))
   expect(choices()).toEqual([])
-  expect(screen.queryByText(i18n.t('compose:crop.lockedRatio'))).toBeNull()
   const { width, height, borderRadius } = frameStyle()
   expect([height, borderRadius]).toEqual([width, width / 2])
 })
 
-test('photos of one post are told why their shape is fixed, and can be left', () => {
+test('an image among others can be left out, or the others with it', () => {
   const onExit = jest.fn()
   render(dialog({ lockRatio: 0.8, onExit, cancelLabel: 'Remove' }))
-  expect(screen.getByText(i18n.t('compose:crop.lockedRatio'))).toBeVisible()
   press('compose:crop.exit')
   expect(onExit).toHaveBeenCalledTimes(1)
   fireEvent.press(screen.getByRole('button', { name: 'Remove' }))

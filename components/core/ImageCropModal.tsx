@@ -24,6 +24,8 @@ interface CropDialogProps {
   onCancel: () => void
   /** Fixes the shape of the frame. */
   lockRatio?: number
+  /** Why it is fixed, where that isn't plain. */
+  lockReason?: string
   circleMask?: boolean
   title?: string
   hint?: string
@@ -67,6 +69,7 @@ function CropDialog({
   onDone,
   onCancel,
   lockRatio,
+  lockReason,
   circleMask = false,
   title,
   hint,
@@ -163,7 +166,7 @@ function CropDialog({
             ))}
           </View>
         ) : (
-          !circleMask && <Note text={t('crop.lockedRatio')} />
+          !!lockReason && <Note text={lockReason} />
         )}
         {/* Of one height, so that the chips stay in place when the slider comes and goes. */}
         <View

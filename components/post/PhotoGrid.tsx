@@ -215,6 +215,7 @@ function CropDialog({ crop }: { crop: PostMedia['crop'] }) {
       hint={t('crop.hint')}
       allowOriginal={crop.allowOriginal}
       lockRatio={crop.lockRatio}
+      lockReason={t('crop.lockedRatio')}
       cancelLabel={crop.removesPhoto ? t('crop.removePhoto') : t('common:action.cancel')}
       onDone={crop.onDone}
       onCancel={crop.onCancel}
