@@ -254,7 +254,7 @@ function Showcase({ userId, isMe }: { userId: string; isMe: boolean }) {
         </Text>
       </View>
       {shown.length ? (
-        <View className="-mx-2 flex-row">
+        <View className="-mx-2.5 flex-row">
           {shown.map(({ badge_code, tier, badge_definitions: badge }) => (
             <View key={badge_code} className="w-1/6 items-center gap-1 px-px">
               <BadgeIcon code={badge_code} icon={badge?.icon} tier={tier} size={BADGE} />
