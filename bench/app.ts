@@ -1,5 +1,5 @@
-// How the app feels on a slow phone, beside a bare shell: the same libraries and requests around a
-// list of plain cards.
+// How the app feels on a slow phone, beside a shell: the same libraries and requests around a list of
+// plain cards.
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -18,19 +18,20 @@ const VISITS = 6
 const LIKES = 5
 const SCROLLS = 3
 
-const MOST_TIMES_SHELL = 1.4
+const MOST_TIMES_SHELL = 1.2
 const MOST_TIMES_PLAIN_CARDS = 2.8
 
 const SHELL = join(__dirname, 'bareShell')
 const LIKE_BUTTON = '[aria-label="Like"]'
 
 export async function run(): Promise<void> {
-  console.log('Building the app and a bare shell …')
+  console.log('Building the app and a shell …')
   await startApp()
   const appBuild = process.env.APP_BUILD!
   const backend = {
     EXPO_PUBLIC_SUPABASE_URL: process.env.BACKEND_URL!,
     EXPO_PUBLIC_SUPABASE_ANON_KEY: settings.supabaseAnonKey,
+    EXPO_PUBLIC_LIBRARIES: '1',
   }
   const shellBuild = process.env.SHELL_BUILD ?? exportApp(SHELL, 'web', backend)
   const shellServer = await serveBuild(shellBuild)
@@ -48,9 +49,9 @@ export async function run(): Promise<void> {
   await measureChat((name, time) => print(name, ms(time)))
 
   console.log('\nSizes:\n')
-  print('Browser', megabytes(appBuild), `the bare shell ${megabytes(shellBuild)}`)
+  print('Browser', megabytes(appBuild), `the shell ${megabytes(shellBuild)}`)
   const [android, shellAndroid] = ['.', SHELL].map((app) => exportApp(app, 'android', backend))
-  print('Android', megabytes(android!), `the bare shell ${megabytes(shellAndroid!)}`)
+  print('Android', megabytes(android!), `the shell ${megabytes(shellAndroid!)}`)
 
   await closeBrowser()
   shellServer.close()
@@ -88,7 +89,7 @@ async function measureStart(shellUrl: string): Promise<void> {
     ['First card, on the first visit', 'first'],
     ['First card, with the script compiled', 'later'],
   ] as const) {
-    printTimes(name, median(app[visits]), median(shell[visits]), 'a bare shell', MOST_TIMES_SHELL)
+    printTimes(name, median(app[visits]), median(shell[visits]), 'the shell', MOST_TIMES_SHELL)
   }
 }
 

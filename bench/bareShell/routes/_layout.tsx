@@ -1,11 +1,15 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { Stack } from 'expo-router'
-import { useEffect, useState } from 'react'
+import { Fragment, useEffect, useState } from 'react'
 import { ActivityIndicator } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 
 import { feed, queryClient, supabase } from '../parts/backend'
+import { Libraries } from '../parts/Libraries'
+
+/** Without them, the shell shows what the framework alone takes. */
+const Frame = process.env.EXPO_PUBLIC_LIBRARIES ? Libraries : Fragment
 
 /** The libraries and the chain of requests with which the app starts, and nothing else. */
 export default function Root() {
@@ -22,7 +26,9 @@ export default function Root() {
     <GestureHandlerRootView style={{ flex: 1 }}>
       <SafeAreaProvider>
         <QueryClientProvider client={queryClient}>
-          <Stack screenOptions={{ headerShown: false }} />
+          <Frame>
+            <Stack screenOptions={{ headerShown: false }} />
+          </Frame>
         </QueryClientProvider>
       </SafeAreaProvider>
     </GestureHandlerRootView>
