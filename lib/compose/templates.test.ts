@@ -2,6 +2,7 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { loseReply } from '@/dev/testing/phone'
 import { MAX_TEMPLATES, type PostTemplateFields } from '@/lib/compose/templateRules'
 import { saveTemplate, templateSummary } from '@/lib/compose/templates'
 import type { AuthOperation } from '@/lib/core/authOperation'
@@ -79,6 +80,12 @@ test('a save that the phone sent twice is one new template', async () => {
   expect(await save('Twice')).toBe('created')
   globalThis.fetch = fetch
   expect(ask).not.toHaveBeenCalled()
+  expect(await stored()).toHaveLength(1)
+})
+
+test('a template of which every answer was lost counts as saved', async () => {
+  loseReply('/post_templates', 2)
+  expect(await save('Unheard')).toBe('created')
   expect(await stored()).toHaveLength(1)
 })
 

@@ -12,7 +12,7 @@ import type { Tables } from '@/lib/core/database.types'
 import { i18n } from '@/lib/core/i18n'
 import { scaleLabel } from '@/lib/core/optionLabels'
 import { queryClient } from '@/lib/core/queryClient'
-import { answerOf, isDuplicate, untilAnswered } from '@/lib/core/refusals'
+import { answerOf, isDefiniteRefusal, isDuplicate, untilAnswered } from '@/lib/core/refusals'
 import { requireMember, useGuestMode, useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -92,11 +92,13 @@ export async function saveTemplate(
 
   const sort_order = Math.max(-1, ...rows.map((row) => row.sort_order)) + 1
   const template = { ...fields, owner_id: userId, name, sort_order }
-  const { error } = await untilAnswered(() => client.from('post_templates').insert(template))
+  const { error, status } = await untilAnswered(() =>
+    client.from('post_templates').insert(template),
+  )
   if (!error) return 'created'
-  if (!isDuplicate(error)) throw error
+  if (!isDuplicate(error) && isDefiniteRefusal(error, status)) throw error
 
-  // Another device made one of that name meanwhile, or this one was sent twice.
+  // Another device made one of that name meanwhile, or only the answer to this one was lost.
   assertCurrent()
   const { data: made } = await client
     .from('post_templates')
@@ -104,8 +106,9 @@ export async function saveTemplate(
     .match({ owner_id: userId, name })
     .maybeSingle()
     .throwOnError()
-  if (!made) return 'changed'
-  return holds(made, fields) ? 'created' : overwrite(made.id)
+  if (made && holds(made, fields)) return 'created'
+  if (!isDuplicate(error)) throw error
+  return made ? overwrite(made.id) : 'changed'
 }
 
 const holds = (template: PostTemplateRecord, fields: PostTemplateFields) =>

@@ -5,6 +5,7 @@ import { Alert, type TextInput } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
 import type { TablesInsert } from '@/lib/core/database.types'
+import { UserFacingError } from '@/lib/core/errors'
 import { formSender, type FormKind } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
@@ -13,6 +14,7 @@ import { isLostReply } from '@/lib/core/images/uploads'
 import { personName } from '@/lib/core/people'
 import { queryClient } from '@/lib/core/queryClient'
 import { answerOf } from '@/lib/core/refusals'
+import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import {
@@ -33,7 +35,10 @@ export const COMMENT_MAX = 1000
 type Purpose =
   | { kind: 'comment' }
   | { kind: 'reply'; parentId: string; name: string }
-  | { kind: 'edit'; id: string }
+  /** `known`: the texts that the member has seen of it. */
+  | { kind: 'edit'; id: string; known: { body: string | null }[] }
+
+type Edit = Extract<Purpose, { kind: 'edit' }>
 
 interface Draft {
   body: string
@@ -149,17 +154,24 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
   })
 
   const editing = useMutation({
-    mutationFn: async ({ id, sent }: { id: string; sent: Draft }) => {
+    mutationFn: async ({ id, known, sent }: Edit & { sent: Draft }) => {
       requireMember(memberUid)
-      const edit = { p_comment_id: id, p_body: sent.body.trim() }
-      await answerOf(() => supabase.rpc('edit_comment', edit))
+      const body = sent.body.trim()
+      const { data: now } = await commentRows().eq('id', id).maybeSingle().throwOnError()
+      if (!now) throw new UserFacingError(i18n.t('post:comments.gone'))
+      assertNoNewsReplaced({ body }, known, { body: now.body })
+      known.push({ body })
+      await answerOf(() => supabase.rpc('edit_comment', { p_comment_id: id, p_body: body }))
     },
     onSuccess: (_, { id, sent }) => {
       const edited_at = new Date().toISOString()
       patchComment(id, (comment) => ({ ...comment, body: sent.body.trim(), edited_at }))
       finish(sent)
     },
-    onError: (error) => showFailure(i18n.t('post:comments.editFailed'), error),
+    onError: (error) => {
+      showFailure(i18n.t('post:comments.editFailed'), error)
+      void queryClient.invalidateQueries({ queryKey: commentsKey(postId) })
+    },
   })
 
   const isSending = posting.isPending || editing.isPending
@@ -174,7 +186,7 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
     isSending,
     canSend: !isSending && (text !== '' || (!isEdit && !!photo)),
     send: () => {
-      if (purpose.kind === 'edit') return editing.mutate({ id: purpose.id, sent: draft })
+      if (purpose.kind === 'edit') return editing.mutate({ ...purpose, sent: draft })
       const parentId = purpose.kind === 'reply' ? purpose.parentId : null
       posting.mutate({ comment: { postId, body: text, parentId, photo }, sent: draft })
     },
@@ -197,7 +209,11 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
       inputRef.current?.focus()
     },
     startEdit: ({ id, body: written }: CommentRecord) => {
-      setDraft({ ...draft, purpose: { kind: 'edit', id }, body: written ?? '' })
+      setDraft({
+        ...draft,
+        purpose: { kind: 'edit', id, known: [{ body: written }] },
+        body: written ?? '',
+      })
       inputRef.current?.focus()
     },
     removePhoto: () => setDraft({ ...draft, photo: null }),

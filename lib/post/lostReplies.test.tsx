@@ -105,6 +105,22 @@ test('what is begun while a comment is on its way keeps its own text and photo',
   expect(composer.current.photo).not.toBeNull()
 })
 
+test('a comment that another phone changed is replaced only once its author knows', async () => {
+  const row = { post_id: postId, author_id: member.id, body: 'Written' }
+  const { data } = await member.client.from('comments').insert(row).select().single().throwOnError()
+  const composer = render(() => useCommentComposer(postId, () => {}))
+  act(() => composer.current.startEdit(data as DisplayComment))
+  await member.client.rpc('edit_comment', { p_comment_id: data.id, p_body: 'There' }).throwOnError()
+  act(() => composer.current.setBody('Here'))
+  for (const body of ['There', 'Here']) {
+    await act(async () => composer.current.send())
+    await waitFor(() => expect(composer.current.isSending).toBe(false))
+    const now = await member.client.from('comments').select('body').eq('id', data.id).single()
+    expect(now.data).toEqual({ body })
+    expect(alerts).toHaveBeenCalledTimes(1)
+  }
+})
+
 test('a card stands in the chat once for each time that its sending ended well', async () => {
   const friend = await newMember(backend)
   const chat = await openDm(friend.id)
