@@ -29,6 +29,7 @@ await Promise.all([
     ['Types', 'tsc', ['--noEmit']],
     ['Lint', 'eslint', ['.', '--max-warnings', '0']],
     ['Formatting', 'prettier', ['--check', '--log-level', 'warn', '.']],
+    ['Released migrations', 'node', ['dev/releasedMigrations.mjs']],
     ['Backend types', 'node', ['--import', 'tsx', 'dev/types.ts', '--check']],
     [
       'Android bundle',

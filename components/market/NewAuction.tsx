@@ -27,6 +27,7 @@ import { antiSnipeLabel, paymentMethodLabel, scaleLabel } from '@/lib/core/optio
 import {
   emptyAuction,
   missingInAuction,
+  TEXT_MAX,
   useNewAuction,
   type AuctionForm,
 } from '@/lib/market/newAuction'
@@ -54,7 +55,7 @@ export function NewAuction() {
           placeholder={t('namePlaceholder')}
           value={form.title}
           onChangeText={(title) => change({ title })}
-          maxLength={120}
+          maxLength={TEXT_MAX.title}
         />
         <CatalogLink
           label={t('catalog')}
@@ -118,7 +119,7 @@ export function NewAuction() {
           placeholder={t('paymentNote')}
           value={form.paymentNote}
           onChangeText={(paymentNote) => change({ paymentNote })}
-          maxLength={500}
+          maxLength={TEXT_MAX.paymentNote}
         />
         <TextField
           multiline
@@ -126,7 +127,7 @@ export function NewAuction() {
           placeholder={t('descriptionPlaceholder')}
           value={form.description}
           onChangeText={(description) => change({ description })}
-          maxLength={2000}
+          maxLength={TEXT_MAX.description}
         />
         <Field label={t('photos', { max: AUCTION_MAX_IMAGES })}>
           <PhotoRow

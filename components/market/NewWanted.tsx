@@ -23,6 +23,7 @@ import {
   canMeet,
   EMPTY_WANTED,
   missingInWanted,
+  TEXT_MAX,
   useNewWanted,
   type WantedForm,
 } from '@/lib/market/newWanted'
@@ -53,7 +54,7 @@ export function NewWanted() {
           placeholder={t('create.namePlaceholder')}
           value={form.title}
           onChangeText={(title) => change({ title })}
-          maxLength={120}
+          maxLength={TEXT_MAX.title}
         />
         <CatalogLink
           label={t('create.catalog')}
@@ -106,7 +107,7 @@ export function NewWanted() {
           placeholder={t('create.descriptionPlaceholder')}
           value={form.description}
           onChangeText={(description) => change({ description })}
-          maxLength={2000}
+          maxLength={TEXT_MAX.description}
         />
         <Field label={t('create.image')}>
           <PhotoRow

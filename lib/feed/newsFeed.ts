@@ -25,10 +25,12 @@ export async function fetchNewsPosts(
   return withOwnMarks(data as PostRecord[], memberUid, signal)
 }
 
+export const FOLLOWS_NEWS_KEY = ['follows-bot']
+
 /** Whether the member follows the news account; false until it is known. */
 function useFollowsNews(memberUid: string | undefined, enabled: boolean): boolean {
   const { data } = useQuery({
-    queryKey: ['follows-bot', memberUid],
+    queryKey: [...FOLLOWS_NEWS_KEY, memberUid],
     queryFn: async ({ signal }) => {
       const { data } = await supabase
         .from('follows')

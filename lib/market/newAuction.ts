@@ -19,6 +19,8 @@ import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { OPEN_AUCTIONS_KEY, OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
 
+export const TEXT_MAX = { title: 120, paymentNote: 500, description: 2000 }
+
 /** A new auction as it is typed. */
 export interface AuctionForm {
   title: string

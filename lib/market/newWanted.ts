@@ -15,6 +15,8 @@ import { supabase } from '@/lib/core/supabase'
 import { isMarketGateRefusal } from '@/lib/market/eligibility'
 import { refreshWanted } from '@/lib/market/wanted'
 
+export const TEXT_MAX = { title: 120, description: 2000 }
+
 /** A wanted post as it is typed. */
 export interface WantedForm {
   title: string

@@ -10,10 +10,15 @@ import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 import { invalidateFollowingProgress } from '@/lib/feed/gettingStarted'
+import { FOLLOWS_NEWS_KEY } from '@/lib/feed/newsFeed'
 import { ownMarkSetter } from '@/lib/post/ownMarks'
 import { postLists } from '@/lib/post/postCache'
-import { fetchMostFollowed } from '@/lib/profile/leaderboard'
+import { fetchMostFollowed, RANKING_KEY } from '@/lib/profile/leaderboard'
 import { useProfilePart } from '@/lib/profile/memberProfile'
+import { FOLLOWED_MEMBERS_KEY } from '@/lib/profile/memberSearch'
+
+const FOLLOWS_LISTS_KEY = ['follows-list']
+const SUGGESTIONS_KEY = ['suggested-follows']
 
 // Counts ------------------------------------------------------------------------------------------
 
@@ -91,11 +96,11 @@ async function follow(memberUid: string | undefined, userId: string, followed: b
   void invalidateFollowingProgress(queryClient, uid)
   void refreshQueries(
     postLists.memberStats(userId),
-    ['follows-list'],
-    ['follows-bot'],
-    ['group-candidates'],
+    FOLLOWS_LISTS_KEY,
+    FOLLOWS_NEWS_KEY,
+    FOLLOWED_MEMBERS_KEY,
   )
-  for (const queryKey of [['suggested-follows'], ['lb-page']]) {
+  for (const queryKey of [SUGGESTIONS_KEY, RANKING_KEY]) {
     void queryClient.invalidateQueries({ queryKey, refetchType: 'none' })
   }
 }
@@ -156,7 +161,11 @@ async function fetchFollows(userId: string, mode: FollowsMode, cursor: Cursor | 
   }
 }
 
-export const followsListKey = (userId: string, mode: FollowsMode) => ['follows-list', userId, mode]
+export const followsListKey = (userId: string, mode: FollowsMode) => [
+  ...FOLLOWS_LISTS_KEY,
+  userId,
+  mode,
+]
 
 /** Who follows a member, or whom the member follows; the newest first. */
 export const useFollowsList = (userId: string, mode: FollowsMode) =>
@@ -176,7 +185,7 @@ const SUGGESTIONS = 12
 /** The most-followed members, without the reader. */
 export function useSuggestedAccounts(uid: string | undefined) {
   const { data, isLoading } = useQuery({
-    queryKey: ['suggested-follows'],
+    queryKey: SUGGESTIONS_KEY,
     queryFn: ({ signal }) => fetchMostFollowed('all', SUGGESTIONS, signal),
     staleTime: 5 * 60_000,
   })

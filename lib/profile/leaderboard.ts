@@ -57,9 +57,11 @@ export interface RankingChoice {
   window: RankWindow
 }
 
+export const RANKING_KEY = ['lb-page']
+
 export const useRanking = ({ board, metric, window }: RankingChoice) =>
   useQuery({
-    queryKey: ['lb-page', board, metric, window],
+    queryKey: [...RANKING_KEY, board, metric, window],
     queryFn: ({ signal }) =>
       board === 'creator'
         ? fetchCreators(metric, window, PLACES, signal)
@@ -75,10 +77,12 @@ async function fetchOwnRank(metric: Metric, window: RankWindow, signal: AbortSig
   return data?.[0] ?? null
 }
 
+const OWN_RANK_KEY = ['lb-my-rank']
+
 /** Where the reader stands among the creators; null for a place below all that are ranked. */
 export const useOwnRank = (uid: string | undefined, { board, metric, window }: RankingChoice) =>
   useQuery({
-    queryKey: ['lb-my-rank', metric, window, uid],
+    queryKey: [...OWN_RANK_KEY, metric, window, uid],
     queryFn: ({ signal }) => fetchOwnRank(metric, window, signal),
     staleTime: STALE_MS,
     enabled: !!uid && board === 'creator',
@@ -87,5 +91,5 @@ export const useOwnRank = (uid: string | undefined, { board, metric, window }: R
 /** Reads the ranking on view again, and the reader's own place in it. */
 export const refreshRankings = () =>
   Promise.all(
-    ['lb-page', 'lb-my-rank'].map((name) => queryClient.invalidateQueries({ queryKey: [name] })),
+    [RANKING_KEY, OWN_RANK_KEY].map((queryKey) => queryClient.invalidateQueries({ queryKey })),
   )

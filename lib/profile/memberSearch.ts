@@ -43,11 +43,13 @@ async function fetchFollowedMembers(
   return data.map(({ profiles }) => profiles)
 }
 
+export const FOLLOWED_MEMBERS_KEY = ['group-candidates']
+
 /** The people whom the member follows, those followed last first; a term finds them by name. */
 export function useFollowedMembers(term: string) {
   const { memberUid } = useGuestMode()
   return useQuery({
-    queryKey: ['group-candidates', memberUid, term],
+    queryKey: [...FOLLOWED_MEMBERS_KEY, memberUid, term],
     queryFn: ({ signal }) => fetchFollowedMembers(memberUid!, term, signal),
     enabled: !!memberUid,
   })
