@@ -7,6 +7,7 @@ import { Alert } from 'react-native'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { useAddToCollection } from '@/lib/collection/catalogItem'
+import { EMPTY_SUBMISSION, useSubmission } from '@/lib/collection/submissions'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { newMember, type Member } from '@/supabase/tests/members'
@@ -45,9 +46,12 @@ function loseAnswersToWrites() {
 
 async function openProduct(name: string) {
   const product = await addCatalogItem(backend, name)
-  const { result } = renderHook(() => useAddToCollection(product, member.id), { wrapper: Phone })
+  const { result, unmount } = renderHook(() => useAddToCollection(product, member.id), {
+    wrapper: Phone,
+  })
   return {
     page: result,
+    leave: unmount,
     /** Taps a button, and tells the title of what the member reads then. */
     async add(status: 'owned' | 'wanted', notifyOtherVersions = false) {
       alert.mockClear()
@@ -95,5 +99,20 @@ test('a wish of unknown fate is only sent again as it was, and told as it stands
 
   expect(await add('wanted')).toBe(FAILED)
   expect(alert).toHaveBeenCalledWith(FAILED, i18n.t('catalog:item.wishlistDuplicate'))
+  expect(await stored()).toHaveLength(1)
+})
+
+test('who left before an answer was lost hears of it', async () => {
+  const { page, leave, stored } = await openProduct('Knight')
+  const form = renderHook(() => useSubmission(member.id, jest.fn()), { wrapper: Phone })
+  loseAnswersToWrites()
+  act(() => page.current.add({ status: 'owned', notifyOtherVersions: false }))
+  act(() => form.result.current.submit({ ...EMPTY_SUBMISSION, category: 'suggest', name: 'Sets' }))
+  leave()
+  form.unmount()
+  const reason = i18n.t('common:error.leftUnanswered')
+  await waitFor(() => expect(alert).toHaveBeenCalledTimes(2))
+  expect(alert).toHaveBeenCalledWith(FAILED, reason)
+  expect(alert).toHaveBeenCalledWith(i18n.t('catalog:submit.sendFailed'), reason)
   expect(await stored()).toHaveLength(1)
 })

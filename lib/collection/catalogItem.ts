@@ -6,6 +6,7 @@ import { Alert } from 'react-native'
 import { showFailure } from '@/lib/core/alerts'
 import type { TablesInsert } from '@/lib/core/database.types'
 import { UserFacingError } from '@/lib/core/errors'
+import { useAssertStillOpen } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import { publicRpc, type PublicPageRecord } from '@/lib/core/publicReads'
 import { isDefiniteRefusal, isDuplicate, untilAnswered } from '@/lib/core/refusals'
@@ -77,6 +78,7 @@ type NewItem = TablesInsert<'collection_items'>
 export function useAddToCollection(catalogItemId: string, memberUid: string | undefined) {
   // What nobody knows to have arrived is only sent again as it was: no second copy, no other wish.
   const [unanswered, setUnanswered] = useState<Partial<Record<string, NewItem>>>({})
+  const assertStillOpen = useAssertStillOpen()
   const attempt = `${memberUid} ${catalogItemId}`
   const keepUnanswered = (item?: NewItem) =>
     setUnanswered((current) => ({ ...current, [attempt]: item }))
@@ -101,6 +103,7 @@ export function useAddToCollection(catalogItemId: string, memberUid: string | un
       keepUnanswered(isUnclear ? item : undefined)
       if (error && !isUnclear) throw error
       void refreshCollection(uid)
+      if (isUnclear) assertStillOpen()
       return !isUnclear
     },
     onSuccess: (isAdded, { status }) => {

@@ -1,7 +1,9 @@
-import { useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 
 import { showFailure } from '@/lib/core/alerts'
 import type { Database } from '@/lib/core/database.types'
+import { UserFacingError } from '@/lib/core/errors'
+import { i18n } from '@/lib/core/i18n'
 import type { PublicBucket } from '@/lib/core/images/imageAddresses'
 import { isLostReply, withUploads, type Reply, type Submission } from '@/lib/core/images/uploads'
 import { requireMember } from '@/lib/core/session'
@@ -81,11 +83,29 @@ export const showSendingFailure: typeof showFailure = (title, error, known) => {
   if (!isLostReply(error)) showFailure(title, error, known)
 }
 
+/**
+ * Gives what to call after a lost answer. The form says so beside its button; when it was left
+ * meanwhile, this throws what an alert can say instead.
+ */
+export function useAssertStillOpen() {
+  const isOpen = useRef(false)
+  useEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
+  return useCallback(() => {
+    if (!isOpen.current) throw new UserFacingError(i18n.t('common:error.leftUnanswered'))
+  }, [])
+}
+
 /** The sender of an open form, with what its screen shows of it. */
 export function useFormSender<Form, Call, Stored>(kind: FormKind<Form, Call, Stored>) {
   const [sender] = useState(() => formSender(kind))
   const [unanswered, setUnanswered] = useState<Unanswered<Call>>()
   const [progress, setProgress] = useState('')
+  const assertStillOpen = useAssertStillOpen()
   return {
     progress,
     /** Until it is answered, the form can only be sent again as it was. */
@@ -97,6 +117,9 @@ export function useFormSender<Form, Call, Stored>(kind: FormKind<Form, Call, Sto
     async send(form: Form, uid: string): Promise<Stored> {
       try {
         return await sender.send(form, uid, setProgress)
+      } catch (error) {
+        if (isLostReply(error)) assertStillOpen()
+        throw error
       } finally {
         setProgress('')
         setUnanswered(sender.unanswered())
