@@ -74,7 +74,7 @@ function OwnRank({ choice }: { choice: RankingChoice }) {
   const { t } = useTranslation('leaderboard')
   const { memberUid } = useGuestMode()
   const { data: own, isLoading } = useOwnRank(memberUid, choice)
-  if (!memberUid) return null
+  if (!memberUid || (own === undefined && !isLoading)) return null
   return (
     <Card className="min-h-16 justify-center px-4 py-3">
       <Text className="text-sm text-ink">
@@ -90,7 +90,7 @@ function OwnRank({ choice }: { choice: RankingChoice }) {
           />
         ) : (
           // Nobody is told that they have no place before it is known.
-          !isLoading && t('myRank.none')
+          own === null && t('myRank.none')
         )}
       </Text>
     </Card>

@@ -34,6 +34,11 @@ test.each([
   expect(screen.getByText(i18n.t('common:action.retry'))).toBeTruthy()
 })
 
+test('without a network, nobody is told that they have no rank', () => {
+  render(<Leaderboard />, { wrapper: Phone })
+  expect(screen.queryByText(i18n.t('leaderboard:myRank.none'))).toBeNull()
+})
+
 test('without a network, members still see their own profile', () => {
   const { result } = renderHook(() => useMemberProfile('me'), { wrapper: Phone })
   expect(result.current.data?.id).toBe('me')
