@@ -129,7 +129,6 @@ export function useOpenGroupOrder({ send, beginSending, leave }: OpeningSteps) {
         item_count: form.items.length,
         visibility: form.vis,
       })
-      void refreshOrderLists()
       const note = isRestricted ? '' : `\n${i18n.t('groupbuy:new.gateWarn')}`
       Alert.alert(
         i18n.t('groupbuy:new.success.title'),
@@ -141,5 +140,7 @@ export function useOpenGroupOrder({ send, beginSending, leave }: OpeningSteps) {
       reportBackgroundFailure(error, 'publish group order failed')
       showSendingFailure(i18n.t('groupbuy:new.failTitle'), error)
     },
+    // Also without an answer: it may have arrived.
+    onSettled: () => void refreshOrderLists(),
   })
 }

@@ -115,12 +115,13 @@ export function useNewAuction() {
       return { isRestricted: !error }
     },
     onSuccess: ({ isRestricted }) => {
-      void refreshQueries(OWN_AUCTIONS_KEY, OPEN_AUCTIONS_KEY)
       const note = isRestricted ? '' : `\n${t('gateWarn')}`
       Alert.alert(t('successTitle'), t('successBody') + note)
       replaceScreen('market/index')
     },
     onError: (error) => showSendingFailure(t('failedTitle'), error),
+    // Also without an answer: it may have arrived.
+    onSettled: () => void refreshQueries(OWN_AUCTIONS_KEY, OPEN_AUCTIONS_KEY),
   })
   return { submit: mutate, isSubmitting: isPending, isUnanswered: !!unanswered, progress }
 }

@@ -122,7 +122,6 @@ export function usePublishListings({ form, restore }: ListingFormState) {
         item_count: count,
         has_take_all: takeAllPrice(sent) !== null,
       })
-      void refreshListings()
       Alert.alert(t('successTitle'), count > 1 ? t('successMulti', { count }) : t('successSingle'))
       replaceScreen('listings/index')
     },
@@ -130,6 +129,8 @@ export function usePublishListings({ form, restore }: ListingFormState) {
       reportBackgroundFailure(error, 'publish listing failed')
       showSendingFailure(t('failedTitle'), error, [[isMarketGateRefusal, t('needMarketGate')]])
     },
+    // Also without an answer: it may have arrived.
+    onSettled: () => void refreshListings(),
   })
   return {
     isUnanswered: !!unanswered,
