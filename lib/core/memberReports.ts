@@ -39,8 +39,13 @@ export async function sendReport(report: Report): Promise<'received' | 'duplicat
     reason: REPORT_REASONS[report.reason],
     detail: report.detail.trim().slice(0, REPORT_DETAIL_MAX) || null,
   }
-  const { error } = await untilAnswered(() => supabase.from('reports').insert(row))
+  let calls = 0
+  const { error } = await untilAnswered(() => {
+    calls++
+    return supabase.from('reports').insert(row)
+  })
   if (!error) return 'received'
-  if (isDuplicate(error)) return 'duplicate'
+  // The second call finds what the first one stored without an answer.
+  if (isDuplicate(error)) return calls > 1 ? 'received' : 'duplicate'
   throw error
 }
