@@ -61,12 +61,19 @@ export function mergeContent(
   const merged = { ...own, ...Object.fromEntries(taken.map((key) => [key, now[key]])) }
   if (taken.includes('p_images')) return merged
 
-  const holds = ({ p_images }: PostContent, { path }: { path: string }) =>
-    p_images.some((image) => image.path === path)
-  const isGone = (image: { path: string }) => holds(opened, image) && !holds(now, image)
-  const isNews = (image: { path: string }) => !known.some((content) => holds(content, image))
-  return {
-    ...merged,
-    p_images: [...own.p_images.filter((image) => !isGone(image)), ...now.p_images.filter(isNews)],
+  type Image = PostContent['p_images'][number]
+  const versionIn = ({ p_images }: PostContent, { path }: Image) =>
+    p_images.find((image) => image.path === path)
+  const isGone = (image: Image) => versionIn(opened, image) && !versionIn(now, image)
+  const isNews = (image: Image) => !known.some((content) => versionIn(content, image))
+  /** A photo may also have been cropped elsewhere. */
+  const latest = (image: Image) => {
+    const stored = versionIn(now, image)
+    const isOwn = !isSame(image, versionIn(opened, image))
+    return !stored || isOwn || known.some((content) => isSame(versionIn(content, image), stored))
+      ? image
+      : stored
   }
+  const kept = own.p_images.filter((image) => !isGone(image)).map(latest)
+  return { ...merged, p_images: [...kept, ...now.p_images.filter(isNews)] }
 }
