@@ -144,9 +144,18 @@ test('a listing shows its new status, also when only the reply is lost', async (
   }))
   await waitFor(() => expect(page.current.own).toMatchObject([{ status: 'active' }]))
 
+  const { id } = page.current.own![0]!
   loseReply('/listings?id=')
-  act(() => page.current.changeStatus(page.current.own![0]!.id, 'reserved'))
+  act(() => page.current.changeStatus(id, 'reserved'))
   await waitFor(() => expect(page.current.own).toMatchObject([{ status: 'reserved' }]))
+  expect(alerts).not.toHaveBeenCalled()
+
+  // Asked first, and for good.
+  loseReply('/listings?id=')
+  act(() => page.current.changeStatus(id, 'sold'))
+  act(() => alerts.mock.calls[0]![2]!.at(-1)!.onPress!())
+  await waitFor(() => expect(page.current.own).toMatchObject([{ status: 'sold' }]))
+  await waitFor(() => expect(page.current.isChanging).toBe(false))
   expect(alerts).toHaveBeenCalledTimes(1)
 })
 
@@ -185,11 +194,10 @@ test('a wanted post shows its new status, also when only the reply is lost', asy
   loseReply('/wanted_posts?id=')
   act(() => page.current.status.mutate({ id, status: 'closed' }))
   await waitFor(() => expect(page.current.own).toMatchObject([{ status: 'closed' }]))
+  expect(alerts).not.toHaveBeenCalled()
 })
 
-test('two phones that edit a listing keep both changes, and replace none unseen', async () => {
-  signIn(member)
-  const id = await add(backend, 'listings', { seller_id: member.id, ...OFFER })
+async function openEditForm(id: string) {
   const opened = render(() => useEditedListing(id))
   await waitFor(() => expect(opened.current.listing).toBeTruthy())
   const phone = render(() => {
@@ -197,6 +205,13 @@ test('two phones that edit a listing keep both changes, and replace none unseen'
     const state = useListingEditForm(listing)
     return { ...state, ...useSaveListing(listing, state) }
   })
+  return phone
+}
+
+test('two phones that edit a listing keep both changes, and replace none unseen', async () => {
+  signIn(member)
+  const id = await add(backend, 'listings', { seller_id: member.id, ...OFFER })
+  const phone = await openEditForm(id)
   const listings = () => backend.operator().from('listings')
   const stored = async () =>
     (await listings().select('price, description').eq('id', id).single()).data
@@ -215,4 +230,46 @@ test('two phones that edit a listing keep both changes, and replace none unseen'
   await waitFor(() => expect(phone.current.isSaving).toBe(false))
   act(() => phone.current.save())
   await waitFor(async () => expect(await stored()).toEqual({ price: 450, description: 'Boxed' }))
+  await waitFor(() => expect(phone.current.isSaving).toBe(false))
+})
+
+test('two phones that both sort the photos of a listing replace no order unseen', async () => {
+  signIn(member)
+  const id = await add(backend, 'listings', { seller_id: member.id, ...OFFER })
+  const images = () => backend.operator().from('listing_images')
+  const sort = async (...paths: string[]) => {
+    await images().delete().eq('listing_id', id).throwOnError()
+    const rows = paths.map((path, sort_order) => ({
+      listing_id: id,
+      storage_path: `${member.id}/${path}`,
+      sort_order,
+    }))
+    await images().insert(rows).throwOnError()
+  }
+  const stored = async () => {
+    const { data } = await images().select('storage_path').eq('listing_id', id).order('sort_order')
+    return data!.map(({ storage_path }) => storage_path.at(-1)).join('')
+  }
+  await sort('a', 'b', 'c')
+  const phone = await openEditForm(id)
+  await sort('b', 'c', 'a')
+
+  const photos = [...phone.current.form.photos].reverse()
+  act(() => phone.current.change({ photos }))
+  act(() => phone.current.save())
+  await waitFor(() =>
+    expect(alerts).toHaveBeenLastCalledWith(
+      i18n.t('listing:edit.updateFailed'),
+      i18n.t('common:error.changedElsewhere'),
+    ),
+  )
+  expect(await stored()).toBe('bca')
+  await waitFor(() => expect(phone.current.isSaving).toBe(false))
+
+  // A lost answer changes nothing.
+  loseReply('/rpc/update_listing_with_images')
+  act(() => phone.current.save())
+  await waitFor(() => expect(alerts).toHaveBeenCalledTimes(2))
+  expect(alerts.mock.lastCall![0]).toBe(i18n.t('listing:edit.updatedTitle'))
+  expect(await stored()).toBe('cba')
 })

@@ -144,6 +144,15 @@ export const canSave = (form: ListingEditForm): boolean =>
 /** Where new photos lie whose save went unanswered, by their address on the phone. */
 type UploadedPhotos = Map<string, string>
 
+const pathIn = (uploaded: UploadedPhotos, { storedPath, uri }: ListingPhoto) =>
+  storedPath ?? uploaded.get(uri)
+
+/** All that the form says, as another read of the listing would tell it. */
+const contentOf = (form: ListingEditForm, uploaded: UploadedPhotos) => ({
+  ...valuesOf(form),
+  photos: form.photos.map((photo) => pathIn(uploaded, photo)),
+})
+
 /**
  * The form after another read of the listing, which may have been changed on another phone: what the
  * seller changed here stays, and the rest follows.
@@ -156,7 +165,7 @@ export function followListing(
 ): ListingEditForm {
   const before = formOf(from)
   const after = formOf(to)
-  const pathOf = ({ storedPath, uri }: ListingPhoto) => storedPath ?? uploaded.get(uri)
+  const pathOf = (photo: ListingPhoto) => pathIn(uploaded, photo)
   const isIn = (photos: readonly ListingPhoto[], photo: ListingPhoto) =>
     photos.some((other) => pathOf(other) === pathOf(photo))
 
@@ -186,8 +195,8 @@ export function useListingEditForm(listing: EditedListing) {
     setForm(followListing(form, known, listing, uploaded))
   }
   // What stood in the form by itself, so that the seller may have read it.
-  const [seen] = useState((): ReturnType<typeof valuesOf>[] => [])
-  const noteSeen = useEffectEvent(() => void seen.push(valuesOf(form)))
+  const [seen] = useState((): ReturnType<typeof contentOf>[] => [])
+  const noteSeen = useEffectEvent(() => void seen.push(contentOf(form, uploaded)))
   useEffect(() => noteSeen(), [known])
   const { photos } = form
   const picks = usePhotoPicks({
@@ -235,23 +244,26 @@ export async function saveListing(
       }
       onProgress(i18n.t('listing:edit.updating'))
       const values = valuesOf(form)
-      await send(
-        supabase.rpc('update_listing_with_images', {
-          p_listing_id: id,
-          p_price: values.price,
-          p_negotiable: values.negotiable,
-          p_authenticity: values.authenticity,
-          p_box_condition: null,
-          p_opened: null,
-          p_trade_methods: values.trade_methods,
-          p_meetup_area: values.meetup_area,
-          p_description: values.description,
-          p_image_paths: hasNewPhotos ? all : null,
-          p_opened_state: values.opened_state,
-          p_box_state: values.box_state,
-          p_disclosures: values.disclosures,
-        }),
-      )
+      const save = () =>
+        send(
+          supabase.rpc('update_listing_with_images', {
+            p_listing_id: id,
+            p_price: values.price,
+            p_negotiable: values.negotiable,
+            p_authenticity: values.authenticity,
+            p_box_condition: null,
+            p_opened: null,
+            p_trade_methods: values.trade_methods,
+            p_meetup_area: values.meetup_area,
+            p_description: values.description,
+            p_image_paths: hasNewPhotos ? all : null,
+            p_opened_state: values.opened_state,
+            p_box_state: values.box_state,
+            p_disclosures: values.disclosures,
+          }),
+        )
+      // Perhaps only the answer was lost: saving the same again tells.
+      await save().catch(save)
       return all
     },
     { checkpoint: () => requireMember(uid) },
@@ -284,9 +296,14 @@ export function useSaveListing(
       const uid = requireMember(memberUid)
       const latest = await queryClient.fetchQuery({ ...editedListing(id), staleTime: 0 })
       const current = followListing(form, listing, latest, uploaded)
-      assertNoNewsReplaced(valuesOf(current), seen, valuesOf(formOf(latest)))
-      seen.push(valuesOf(current))
-      await saveListing(latest, current, uid, uploaded, setProgress)
+      const stored = contentOf(formOf(latest), uploaded)
+      assertNoNewsReplaced(contentOf(current, uploaded), seen, stored)
+      try {
+        await saveListing(latest, current, uid, uploaded, setProgress)
+      } finally {
+        // What arrived without an answer is no news. By now its new photos have their places.
+        seen.push(contentOf(current, uploaded))
+      }
       return listingDiff(latest, current)
     },
     onSuccess: (changes) => {

@@ -204,7 +204,7 @@ begin
     return new;
   elsif old.moderated_at is not null then
     raise exception '這則刊登已被管理員下架，無法自行恢復';
-  elsif old.status = 'sold' then
+  elsif old.status = 'sold' and new.status <> 'sold' then
     raise exception 'sold listing is final';
   elsif new.status not in ('active', 'reserved', 'sold', 'withdrawn') then
     raise exception 'sellers do not set this status' using errcode = '42501';
