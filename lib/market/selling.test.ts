@@ -4,6 +4,7 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, reconnect, signIn } from '@/dev/testing/phone'
 import { formSender } from '@/lib/core/formSender'
+import { i18n } from '@/lib/core/i18n'
 import { moveDeal } from '@/lib/market/deals'
 import { CardMissing, inquire } from '@/lib/market/inquiry'
 import { formOf, listingDiff, saveListing, type EditedListing } from '@/lib/market/listingEdit'
@@ -194,13 +195,20 @@ test('what a member hears of a deal and of its review is what stands, also witho
   const { data: deal } = await deals.select('id').match({ listing_id }).single().throwOnError()
   signIn(seller)
   loseReply('/deals')
-  await moveDeal(deal.id, { status: 'agreed', agreed_price: 450 })
+  const asked = { id: deal.id, status: 'inquiry' }
+  await moveDeal(asked, { status: 'agreed', agreed_price: 450 })
+  // The buyer has yet to hear of it, and thinks to withdraw a mere question.
+  signIn(buyer)
+  const changed = i18n.t('deal:alert.changed')
+  await expect(moveDeal(asked, { status: 'cancelled' })).rejects.toThrow(changed)
+  signIn(seller)
+  const agreed = { id: deal.id, status: 'agreed' }
   cutLine(['/deals', 'request'])
-  await expect(moveDeal(deal.id, { status: 'completed' })).rejects.toBeTruthy()
+  await expect(moveDeal(agreed, { status: 'completed' })).rejects.toBeTruthy()
   reconnect()
   const { data } = await seller.client.from('deals').select().eq('id', deal.id).throwOnError()
   expect(data).toMatchObject([{ status: 'agreed', agreed_price: 450 }])
-  await moveDeal(deal.id, { status: 'completed' })
+  await moveDeal(agreed, { status: 'completed' })
 
   const review = { deal_id: deal.id, reviewee_id: buyer.id, rating: 2, body: null }
   const sender = formSender(REVIEW)
