@@ -28,7 +28,14 @@ export function TraderCard({ id, profile, fallback, subtitle, action, children }
         subtitle={subtitle}
         wraps
         size={40}
-        right={!!id && <Text className="text-sm font-semibold text-accent">{action}</Text>}
+        right={
+          !!id && (
+            // The name comes first on a narrow phone.
+            <Text className="max-w-[49%] text-right text-sm font-semibold text-accent">
+              {action}
+            </Text>
+          )
+        }
         onPress={id ? () => push({ pathname: '/user/[id]', params: { id } }) : undefined}
       >
         {children}
