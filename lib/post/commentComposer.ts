@@ -84,7 +84,16 @@ const COMMENT: FormKind<NewComment, CommentRow, CommentRecord | null> = {
 /** The same comment keeps its sender, so that sending it again can't double it. */
 const attemptOf = (content: string) => ({ content, sender: formSender(COMMENT) })
 
-/** Looks before it gives up: perhaps only the answers were lost. */
+/** Whether the post and the comment that it answers are still there. */
+async function hasPlace({ postId, parentId }: NewComment): Promise<boolean> {
+  const place = parentId
+    ? supabase.from('comments').select('id').eq('id', parentId)
+    : supabase.from('posts').select('id').eq('id', postId)
+  const { data } = await place
+  return data?.length !== 0
+}
+
+/** Looks before it gives up: perhaps only the answers were lost, or there is nothing left to answer. */
 async function post(
   sender: ReturnType<typeof attemptOf>['sender'],
   comment: NewComment,
@@ -96,7 +105,8 @@ async function post(
     const id = sender.unanswered()?.call.id
     const { data } = id ? await commentRows().eq('id', id).maybeSingle() : { data: null }
     if (data) return data
-    throw error
+    if (id || (await hasPlace(comment))) throw error
+    throw new UserFacingError(i18n.t('post:comments.gone'))
   }
 }
 

@@ -7,6 +7,7 @@ import { Alert } from 'react-native'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { openDm, sendCard } from '@/lib/chat/directMessages'
+import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { useCommentComposer } from '@/lib/post/commentComposer'
 import { useComments, type DisplayComment } from '@/lib/post/comments'
@@ -119,6 +120,20 @@ test('a comment that another phone changed is replaced only once its author know
     expect(now.data).toEqual({ body })
     expect(alerts).toHaveBeenCalledTimes(1)
   }
+})
+
+test('an answer to a comment that was deleted meanwhile tells so', async () => {
+  const row = { post_id: postId, author_id: member.id, body: 'Soon gone' }
+  const { data } = await member.client.from('comments').insert(row).select().single().throwOnError()
+  const composer = render(() => useCommentComposer(postId, () => {}))
+  act(() => composer.current.startReply(data as DisplayComment))
+  act(() => composer.current.setBody('Too late'))
+  await member.client.from('comments').delete().eq('id', data.id).throwOnError()
+  await act(async () => composer.current.send())
+  await waitFor(() =>
+    expect(alerts).toHaveBeenCalledWith(expect.any(String), i18n.t('post:comments.gone')),
+  )
+  expect(composer.current.body).toBe('Too late')
 })
 
 test('a card stands in the chat once for each time that its sending ended well', async () => {
