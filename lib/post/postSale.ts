@@ -9,7 +9,7 @@ import { answerOf } from '@/lib/core/refusals'
 import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
 import { requireMember, useGuestMode } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
-import { postKey, postLists } from '@/lib/post/postCache'
+import { patchCachedPost, postKey, postLists } from '@/lib/post/postCache'
 import type { PostRecord } from '@/lib/post/postRecords'
 
 /** What a post was offered for over time. */
@@ -56,7 +56,9 @@ export function useSavePostSale({ id, for_sale, sale_price, sale_negotiable }: S
     mutationFn: async (form: SaleForm) => {
       requireMember(memberUid)
       const sale = saleOf(form)
-      assertNoNewsReplaced(sale, known, await fetchSale(id))
+      const now = await fetchSale(id)
+      patchCachedPost(id, (post) => ({ ...post, ...now }))
+      assertNoNewsReplaced(sale, known, now)
       known.push(sale)
       const call = {
         p_post: id,
@@ -66,8 +68,7 @@ export function useSavePostSale({ id, for_sale, sale_price, sale_negotiable }: S
       }
       await answerOf(() => supabase.rpc('set_post_sale', call))
     },
+    onSuccess: () => void refreshQueries(postLists.feed(), postKey(id), saleRevisionsKey(id)),
     onError: (error) => Alert.alert(i18n.t('listing:postSale.failedTitle'), userMessage(error)),
-    // Also after a failure: it may tell of a sale that this phone doesn't show yet.
-    onSettled: () => void refreshQueries(postLists.feed(), postKey(id), saleRevisionsKey(id)),
   })
 }
