@@ -31,6 +31,32 @@ test('an answer that does not come in time is a lost connection', async () => {
   expect(isTransientError(error)).toBe(true)
 })
 
+test('what is sent again at once after its time ran out gets less', async () => {
+  const send = (body: string) => {
+    let isOver = false
+    const over = failureOf(
+      fetchInTime('https://backend/rest/v1/chat_messages', { method: 'POST', body }),
+    ).then(() => (isOver = true))
+    return { over, isOver: () => isOver }
+  }
+  const first = send('Hello')
+  jest.advanceTimersByTime(30_000)
+  await first.over
+
+  const again = send('Hello')
+  const other = send('Bye')
+  jest.advanceTimersByTime(10_000)
+  await again.over
+  expect(other.isOver()).toBe(false)
+  jest.advanceTimersByTime(20_000)
+  await other.over
+
+  jest.advanceTimersByTime(60_000)
+  const later = send('Bye')
+  await jest.advanceTimersByTimeAsync(10_000)
+  expect(later.isOver()).toBe(false)
+})
+
 test('photos get more time, and a caller may still give up', async () => {
   const caller = new AbortController()
   const upload = failureOf(

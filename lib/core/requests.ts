@@ -3,11 +3,25 @@ import { noteServerTime } from '@/lib/core/clock'
 /** Reads and writes; a photo takes longer over a poor line. */
 const LIMIT_MS = 30_000
 const UPLOAD_LIMIT_MS = 120_000
+/**
+ * For what goes out again at once after its time ran out: a connection that died without a word is a
+ * new one then, and answers soon or not at all.
+ */
+const REPETITION_LIMIT_MS = 10_000
+const AT_ONCE_MS = 1000
 
 const isUpload = (input: RequestInfo | URL, init?: RequestInit) =>
   !!init?.method &&
   init.method !== 'GET' &&
   String(input instanceof Request ? input.url : input).includes('/storage/v1/object/')
+
+let lastLate: { request: string; at: number } | undefined
+
+function limitOf(request: string) {
+  const isRepetition = lastLate?.request === request && Date.now() - lastLate.at < AT_ONCE_MS
+  if (isRepetition) lastLate = undefined
+  return isRepetition ? REPETITION_LIMIT_MS : LIMIT_MS
+}
 
 /** Android fails to unpack the body that the answer to a HEAD request, a mere count, doesn't have. */
 function headersOf(init?: RequestInit) {
@@ -28,13 +42,15 @@ export async function fetchInTime(input: RequestInfo | URL, init?: RequestInit):
   if (callersSignal?.aborted) passOn()
   callersSignal?.addEventListener('abort', passOn)
 
+  const request = [init?.method, input, init?.body].join(' ')
   let isLate = false
   const timer = setTimeout(
     () => {
       isLate = true
+      lastLate = { request, at: Date.now() }
       limit.abort()
     },
-    isUpload(input, init) ? UPLOAD_LIMIT_MS : LIMIT_MS,
+    isUpload(input, init) ? UPLOAD_LIMIT_MS : limitOf(request),
   )
   try {
     const sentAt = Date.now()
