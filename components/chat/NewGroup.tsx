@@ -3,8 +3,9 @@ import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
 import { GroupOptions } from '@/components/chat/GroupOptions'
-import { Button } from '@/components/core/Button'
+import { FormFields } from '@/components/core/FormFields'
 import { Page } from '@/components/core/Page'
+import { SubmitButton } from '@/components/core/SubmitButton'
 import { TextField } from '@/components/core/TextField'
 import { MemberPicker } from '@/components/profile/MemberPicker'
 import { GROUP_NAME_MAX, type GroupSettings } from '@/lib/chat/groups'
@@ -18,42 +19,43 @@ export function NewGroup() {
   const [name, setName] = useState('')
   const [settings, setSettings] = useState(AT_FIRST)
   const { chosen, toggle } = useMemberChoice()
-  const { mutate, isPending } = useCreateGroup()
+  const { create, isCreating, isUnanswered } = useCreateGroup()
   const n = chosen.size
   return (
     <Page
       title={t('new.title')}
       still
       bar={
-        <Button
-          size="lg"
-          label={
-            isPending ? t('new.creating') : n ? t('new.createWithCount', { n }) : t('new.create')
-          }
-          loading={isPending}
+        <SubmitButton
+          label={n ? t('new.createWithCount', { n }) : t('new.create')}
+          busy={isCreating}
+          progress={t('new.creating')}
+          isUnanswered={isUnanswered}
           disabled={!name.trim() || !n}
-          onPress={() => mutate({ ...settings, name, memberIds: [...chosen] })}
+          onPress={() => create({ ...settings, name, memberIds: [...chosen] })}
         />
       }
     >
-      <MemberPicker
-        selected={chosen}
-        onToggle={toggle}
-        header={
-          <View className="gap-5 px-4 pt-4">
-            <TextField
-              accessibilityLabel={t('namePlaceholder')}
-              placeholder={t('namePlaceholder')}
-              hint={t(n ? 'new.selectedWithMax' : 'new.selectedHint', { n })}
-              maxLength={GROUP_NAME_MAX}
-              returnKeyType="done"
-              value={name}
-              onChangeText={setName}
-            />
-            <GroupOptions value={settings} onChange={setSettings} />
-          </View>
-        }
-      />
+      <FormFields locked={isCreating || isUnanswered} className="min-h-0 flex-1">
+        <MemberPicker
+          selected={chosen}
+          onToggle={toggle}
+          header={
+            <View className="gap-5 px-4 pt-4">
+              <TextField
+                accessibilityLabel={t('namePlaceholder')}
+                placeholder={t('namePlaceholder')}
+                hint={t(n ? 'new.selectedWithMax' : 'new.selectedHint', { n })}
+                maxLength={GROUP_NAME_MAX}
+                returnKeyType="done"
+                value={name}
+                onChangeText={setName}
+              />
+              <GroupOptions value={settings} onChange={setSettings} />
+            </View>
+          }
+        />
+      </FormFields>
     </Page>
   )
 }

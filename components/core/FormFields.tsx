@@ -4,10 +4,11 @@ import { Keyboard, View } from 'react-native'
 interface FormFieldsProps extends PropsWithChildren {
   /** The form is on its way, or may have arrived: what it says stays as it was sent. */
   locked: boolean
+  className?: string
 }
 
 /** All fields of a form, to be locked together. */
-export function FormFields({ locked, children }: FormFieldsProps) {
+export function FormFields({ locked, className = 'gap-5', children }: FormFieldsProps) {
   useEffect(() => {
     if (locked) Keyboard.dismiss()
   }, [locked])
@@ -16,7 +17,7 @@ export function FormFields({ locked, children }: FormFieldsProps) {
       pointerEvents={locked ? 'none' : 'auto'}
       // Screen readers press buttons also where touches don't reach.
       importantForAccessibility={locked ? 'no-hide-descendants' : 'auto'}
-      className={`gap-5 ${locked ? 'opacity-50' : ''}`}
+      className={`${className} ${locked ? 'opacity-50' : ''}`}
     >
       {children}
     </View>

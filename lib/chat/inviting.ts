@@ -1,4 +1,5 @@
 import { useMutation, useQuery } from '@tanstack/react-query'
+import * as Crypto from 'expo-crypto'
 import { useState } from 'react'
 import { Alert } from 'react-native'
 
@@ -6,9 +7,16 @@ import { groupKey, isNameRefused, type GroupSettings } from '@/lib/chat/groups'
 import { useEnterGroup } from '@/lib/chat/joining'
 import { showFailure } from '@/lib/core/alerts'
 import { rawErrorMessage } from '@/lib/core/errors'
+import {
+  showSendingFailure,
+  useFormSender,
+  type CallOf,
+  type FormKind,
+} from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { answerOf, writeOnce } from '@/lib/core/refusals'
+import { writeOnce } from '@/lib/core/refusals'
+import { getGuestMode, requireMember } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
 /** Members picked one by one, in the order of the taps. */
@@ -27,22 +35,27 @@ interface NewGroup extends GroupSettings {
   memberIds: string[]
 }
 
+/** How a group is founded; the answer is its id. */
+export const GROUP: FormKind<NewGroup, CallOf<'create_group'>, string> = {
+  prepare: async ({ name, memberIds, visibility, joinPolicy, description }) => ({
+    p_id: Crypto.randomUUID(),
+    p_name: name.trim(),
+    p_member_ids: memberIds,
+    p_visibility: visibility,
+    p_join_policy: joinPolicy,
+    p_description: description.trim() || null,
+  }),
+  store: (call) => supabase.rpc('create_group', call),
+}
+
 export function useCreateGroup() {
   const enterGroup = useEnterGroup()
-  return useMutation({
-    mutationFn: ({ name, memberIds, visibility, joinPolicy, description }: NewGroup) =>
-      answerOf(() =>
-        supabase.rpc('create_group', {
-          p_name: name.trim(),
-          p_member_ids: memberIds,
-          p_visibility: visibility,
-          p_join_policy: joinPolicy,
-          p_description: description.trim() || null,
-        }),
-      ),
+  const { send, unanswered } = useFormSender(GROUP)
+  const { mutate, isPending } = useMutation({
+    mutationFn: (group: NewGroup) => send(group, requireMember(getGuestMode().memberUid)),
     onSuccess: (id) => enterGroup(id, 'replace'),
     onError: (error) =>
-      showFailure(i18n.t('groups:new.failedTitle'), error, [
+      showSendingFailure(i18n.t('groups:new.failedTitle'), error, [
         [isNameRefused, i18n.t('groups:nameLimit')],
         [
           (failure) => rawErrorMessage(failure).includes('太頻繁'),
@@ -50,6 +63,7 @@ export function useCreateGroup() {
         ],
       ]),
   })
+  return { create: mutate, isCreating: isPending, isUnanswered: !!unanswered }
 }
 
 const memberIdsKey = (id: string) => ['group-member-ids', id] as const

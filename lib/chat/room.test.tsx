@@ -9,7 +9,7 @@ import { Alert } from 'react-native'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { reachPlace } from '@/lib/chat/groups'
-import { useAddMembers } from '@/lib/chat/inviting'
+import { GROUP, useAddMembers } from '@/lib/chat/inviting'
 import { useLiveMessages } from '@/lib/chat/liveMessages'
 import { confirmRecall, useStoreEdit } from '@/lib/chat/messageActions'
 import { messageCame, messagesQuery, refreshMessages } from '@/lib/chat/messageList'
@@ -18,6 +18,7 @@ import { useReadMarker } from '@/lib/chat/readMarker'
 import { useRoom } from '@/lib/chat/room'
 import { changeText, editBegun, openText, roomText, typed } from '@/lib/chat/roomText'
 import { sendText, useArrivedText, useSendPhoto } from '@/lib/chat/sending'
+import { formSender } from '@/lib/core/formSender'
 import { i18n } from '@/lib/core/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { dm, messagesIn, sent } from '@/supabase/tests/chatting'
@@ -251,6 +252,21 @@ test('an answer that is lost on the way back undoes nothing, and a refusal stays
   )
   unmount()
   signIn(mika)
+})
+
+test('a group of unknown fate is founded as it was sent, and only once', async () => {
+  const { send, unanswered } = formSender(GROUP)
+  const settings = { visibility: 'private', joinPolicy: 'approval', description: '' } as const
+  const form = { ...settings, name: 'Night shift', memberIds: [haru.id] }
+  loseReply('/rpc/create_group', 2)
+  await expect(send(form, mika.id)).rejects.toBeTruthy()
+  expect(unanswered()).toBeTruthy()
+  const id = await send({ ...form, name: 'Day shift' }, mika.id)
+  const { data: groups } = await mika.client
+    .from('conversations')
+    .select('id, name')
+    .eq('owner_id', mika.id)
+  expect(groups).toEqual([{ id, name: 'Night shift' }])
 })
 
 test('a group that was left opens again for who comes back, and names whoever joined since', async () => {

@@ -3072,6 +3072,7 @@ export type Database = {
       create_group: {
         Args: {
           p_description: string | null
+          p_id?: string | null
           p_join_policy: string | null
           p_member_ids: string[] | null
           p_name: string | null

@@ -1,5 +1,6 @@
 import type { AuthOperation } from '@/lib/core/authOperation'
 import { TOS_VERSION } from '@/lib/core/constants'
+import { untilAnswered } from '@/lib/core/refusals'
 import type { ProfileRecord } from '@/lib/core/session'
 
 /** One tick grants the permission and affirms that the member is of age. */
@@ -15,10 +16,12 @@ export async function acceptLegalConsent(
 ): Promise<void> {
   if (!termsAccepted) throw new Error('Terms agreement required')
   operation.assertCurrent()
-  const { error } = await operation.client.rpc('accept_terms_with_consent', {
-    p_version: TOS_VERSION,
-    ...promotionArgs(promotion),
-  })
+  const { error } = await untilAnswered(() =>
+    operation.client.rpc('accept_terms_with_consent', {
+      p_version: TOS_VERSION,
+      ...promotionArgs(promotion),
+    }),
+  )
   operation.assertCurrent()
   if (error) throw error
 }
@@ -41,11 +44,13 @@ export async function savePromotionConsent(
 ): Promise<void> {
   if (enabled && !adultConfirmed) throw new Error('Adult confirmation required')
   operation.assertCurrent()
-  const { error } = await operation.client.rpc('set_social_promotion_consent', {
-    p_version: TOS_VERSION,
-    p_enabled: enabled,
-    p_adult_confirmed: enabled && adultConfirmed,
-  })
+  const { error } = await untilAnswered(() =>
+    operation.client.rpc('set_social_promotion_consent', {
+      p_version: TOS_VERSION,
+      p_enabled: enabled,
+      p_adult_confirmed: enabled && adultConfirmed,
+    }),
+  )
   operation.assertCurrent()
   if (error) throw error
 }

@@ -1,6 +1,7 @@
 import type { AuthOperation } from '@/lib/core/authOperation'
 import { TOS_VERSION } from '@/lib/core/constants'
 import { rawErrorMessage } from '@/lib/core/errors'
+import { untilAnswered } from '@/lib/core/refusals'
 
 import { promotionArgs } from '@/lib/shell/consent'
 
@@ -67,13 +68,15 @@ export interface OnboardingAnswers {
 }
 
 export function completeOnboarding({ client }: AuthOperation, answers: OnboardingAnswers) {
-  return client.rpc('complete_onboarding_with_consent', {
-    p_username: answers.username,
-    p_display_name: clampDisplayName(answers.displayName ?? '').trim() || answers.username,
-    p_main_categories: answers.categories,
-    p_city: answers.city,
-    p_birth_year: answers.birthYear,
-    p_tos_version: TOS_VERSION,
-    ...promotionArgs(answers.promotion),
-  })
+  return untilAnswered(() =>
+    client.rpc('complete_onboarding_with_consent', {
+      p_username: answers.username,
+      p_display_name: clampDisplayName(answers.displayName ?? '').trim() || answers.username,
+      p_main_categories: answers.categories,
+      p_city: answers.city,
+      p_birth_year: answers.birthYear,
+      p_tos_version: TOS_VERSION,
+      ...promotionArgs(answers.promotion),
+    }),
+  )
 }
