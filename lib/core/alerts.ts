@@ -70,6 +70,10 @@ export function showFailure(
   Alert.alert(title, text ?? userMessageWithRule(error))
 }
 
+/** Tells that nobody knows whether something arrived that can safely be sent again. */
+export const showUnanswered = () =>
+  Alert.alert(i18n.t('errors:network'), i18n.t('common:error.unanswered'))
+
 interface ActionList {
   title: string
   message?: string

@@ -75,9 +75,15 @@ test('a bid counts, also when only its reply is lost; a refused one shows the ne
   expect(alerts).not.toHaveBeenCalled()
 
   await bid(rival, id, 300)
+  cutLine(['/rpc/place_bid', 'reply'], ['/auction_bids', 'request'])
+  await act(() => screen.current.bidding.mutateAsync(400).catch(() => {}))
+  expect(alerts).toHaveBeenCalledWith(expect.any(String), i18n.t('common:error.unanswered'))
+  reconnect()
+
+  await bid(rival, id, 500)
   await act(() => screen.current.bidding.mutateAsync(110).catch(() => {}))
-  expect(alerts).toHaveBeenCalledWith(expect.any(String), '出價至少要 NT$310')
-  await waitFor(() => expect(screen.current.auction).toMatchObject({ current_price: 300 }))
+  expect(alerts).toHaveBeenCalledWith(expect.any(String), '出價至少要 NT$510')
+  await waitFor(() => expect(screen.current.auction).toMatchObject({ current_price: 500 }))
 })
 
 test('an auction that is looked at learns of bids', async () => {

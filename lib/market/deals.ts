@@ -199,12 +199,12 @@ export function useAbandonmentReport(dealId: string) {
   const { memberUid } = useGuestMode()
   return useMutation({
     mutationFn: async (reason: string) => {
-      const report = { deal_id: dealId, reporter_id: requireMember(memberUid), reason }
+      const own = { deal_id: dealId, reporter_id: requireMember(memberUid) }
       await writeOnce(
         supabase.rpc('mark_abandonment', { p_deal_id: dealId, p_reason: reason }),
         async () => {
-          const rows = supabase.from('deal_abandonments').select('id').match(report)
-          return (await rows.throwOnError()).data.length > 0
+          const rows = supabase.from('deal_abandonments').select('reason').match(own)
+          return (await rows.throwOnError()).data.some((report) => report.reason === reason)
         },
       )
     },

@@ -1,9 +1,9 @@
 import { useMutation } from '@tanstack/react-query'
 import * as Crypto from 'expo-crypto'
 import { useRef, useState } from 'react'
-import { Alert, type TextInput } from 'react-native'
+import type { TextInput } from 'react-native'
 
-import { showFailure } from '@/lib/core/alerts'
+import { showFailure, showUnanswered } from '@/lib/core/alerts'
 import type { TablesInsert } from '@/lib/core/database.types'
 import { UserFacingError } from '@/lib/core/errors'
 import { formSender, type FormKind } from '@/lib/core/formSender'
@@ -111,8 +111,8 @@ async function post(
 }
 
 function tellPostFailure(error: unknown) {
-  if (!isLostReply(error)) return showFailure(i18n.t('post:comments.postFailed'), error)
-  Alert.alert(i18n.t('errors:network'), i18n.t('common:error.unanswered'))
+  if (isLostReply(error)) showUnanswered()
+  else showFailure(i18n.t('post:comments.postFailed'), error)
 }
 
 /** The field below a post: new comments, replies and changed ones. */
