@@ -3,6 +3,7 @@ import { create } from 'zustand'
 
 import { userMessageWithRule } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
+import { Unanswered } from '@/lib/core/refusals'
 
 interface Confirmation {
   title: string
@@ -57,6 +58,10 @@ export function confirmAsync(
 
 type KnownFailure = readonly [test: (error: unknown) => boolean, text: string]
 
+/** Tells that nobody knows whether something arrived that can safely be sent again. */
+export const showUnanswered = () =>
+  Alert.alert(i18n.t('errors:network'), i18n.t('common:error.unanswered'))
+
 /**
  * Tells the member that something didn't work, and why: the first known failure that fits, else the
  * backend's own reason, else what `userMessage` makes of it.
@@ -66,13 +71,10 @@ export function showFailure(
   error: unknown,
   known: readonly KnownFailure[] = [],
 ): void {
+  if (error instanceof Unanswered) return showUnanswered()
   const text = known.find(([test]) => test(error))?.[1]
   Alert.alert(title, text ?? userMessageWithRule(error))
 }
-
-/** Tells that nobody knows whether something arrived that can safely be sent again. */
-export const showUnanswered = () =>
-  Alert.alert(i18n.t('errors:network'), i18n.t('common:error.unanswered'))
 
 interface ActionList {
   title: string
