@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Text, useWindowDimensions, View } from 'react-native'
+import { Pressable, Text, useWindowDimensions, View } from 'react-native'
 
 import { ContestArt } from '@/components/contests/ContestArt'
 import { ContestCard } from '@/components/contests/ContestBoxes'
@@ -87,7 +87,13 @@ function HeroCard({ contest }: { contest: ContestRecord }) {
   const next = contestWhen(contest)
   const titleWidth = column && (column - 2 * PADDING) / (fontScale > 0 ? fontScale : 1)
   return (
-    <View style={[HERO, { backgroundColor: c.heroBg }]}>
+    // For fingers; screen readers find the button in it.
+    <Pressable
+      accessible={false}
+      tabIndex={-1}
+      onPress={() => open(contest)}
+      style={[HERO, { backgroundColor: c.heroBg }]}
+    >
       <ContestArt contest={contest} name={name} glyphSize={120} style={HERO_ART} />
       <View
         onLayout={({ nativeEvent }) => setColumn(Math.round(nativeEvent.layout.width))}
@@ -119,7 +125,7 @@ function HeroCard({ contest }: { contest: ContestRecord }) {
           </Muted>
         )}
       </View>
-    </View>
+    </Pressable>
   )
 }
 
