@@ -16,6 +16,7 @@ import { useSessionStore } from '@/lib/core/session'
 
 const OUTCOMES = {
   frozen: ['cannotDelete', 'cannotDeleteBody'],
+  unanswered: ['interruptedTitle', 'statusUnknown'],
   signOutFailed: ['deletedTitle', 'deletedSignOutFailedBody'],
   sessionChanged: ['deletedTitle', 'deletedSessionChangedBody'],
 } as const

@@ -123,6 +123,8 @@ function CabinetLabScreen({ memberUid, diagnostics }: CabinetLabScreenProps) {
     isIntroSeen === false &&
     !isPhotoMode &&
     !error &&
+    !panel.isOpen &&
+    !view.quality?.panelOpen &&
     !host.syncView?.readOnlyReason &&
     (!host.source || host.syncView !== null)
 

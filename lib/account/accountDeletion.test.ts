@@ -94,7 +94,7 @@ test('an account that could not be deleted keeps its drafts', async () => {
     if (String(input).endsWith('/rpc/delete_account')) throw new TypeError('Network request failed')
     return connected(input, init)
   }
-  await expect(leave()).rejects.toBeTruthy()
+  expect(await leave()).toBe('unanswered')
   expect((await whatIsLeft(member)).account).toBe(true)
   expect(await AsyncStorage.getItem(draft)).toBe('{}')
 })
@@ -127,7 +127,7 @@ test('when no answer came at all, the next attempt finds the account gone and fi
     if (String(input).endsWith('/rpc/delete_account')) throw new TypeError('Network request failed')
     return reply
   }
-  await expect(leave()).rejects.toMatchObject({ message: expect.stringContaining('Network') })
+  expect(await leave()).toBe('unanswered')
   expect((await whatIsLeft(member)).account).toBe(false)
   globalThis.fetch = connected
   expect(await leave()).toBe('signedOut')

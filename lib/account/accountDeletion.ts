@@ -8,7 +8,7 @@ import { clearDraft, type DraftKind } from '@/lib/core/drafts'
 import { reportBackgroundFailure } from '@/lib/core/errors'
 import type { PrivateBucket, PublicBucket } from '@/lib/core/images/imageAddresses'
 import { notifyPushRegistrationLost, unregisterPushTokenAsync } from '@/lib/core/push'
-import { isDefiniteRefusal } from '@/lib/core/refusals'
+import { isDefiniteRefusal, untilAnswered } from '@/lib/core/refusals'
 import { useSessionStore } from '@/lib/core/session'
 import { supabase } from '@/lib/core/supabase'
 
@@ -73,12 +73,13 @@ async function clearDrafts(userId: string): Promise<void> {
   }
 }
 
-/** A second call answers like the first, so one without an answer is simply made again. */
-async function requestDeletion(client: Client): Promise<void> {
-  const first = await client.rpc('delete_account')
-  if (!first.error) return
-  if (isDefiniteRefusal(first.error, first.status)) throw first.error
-  await client.rpc('delete_account').throwOnError()
+/** A second call answers like the first. False when neither was answered: perhaps the account is gone. */
+async function requestDeletion({ client, assertCurrent }: AuthOperation): Promise<boolean> {
+  const { error, status } = await untilAnswered(() => client.rpc('delete_account'))
+  if (!error) return true
+  if (isDefiniteRefusal(error, status)) throw error
+  assertCurrent()
+  return false
 }
 
 /**
@@ -111,10 +112,11 @@ async function leave(session: Session, isCurrent: () => boolean): Promise<boolea
 }
 
 /**
- * How it ended; with `frozen` nothing was changed, with the others the account is gone. Whatever is
- * thrown came before that.
+ * How it ended. With `frozen` nothing was changed, with `unanswered` nobody knows, with the others the
+ * account is gone. Whatever is thrown came before that.
  */
-export type DeletionOutcome = 'frozen' | 'signedOut' | 'signOutFailed' | 'sessionChanged'
+export type DeletionOutcome =
+  'frozen' | 'unanswered' | 'signedOut' | 'signOutFailed' | 'sessionChanged'
 
 /** Null for an account that was deleted before, by a call whose answer never came. */
 async function readProfile(client: Client) {
@@ -136,18 +138,21 @@ export async function deleteAccount(
   if (profile?.is_banned || profile?.trade_frozen) return 'frozen'
   assertCurrent()
   const hold = retainAuthSession(session)
+  let isDeleted = false
   try {
     if (profile) {
       await unregisterPushTokenAsync()
       await emptyBuckets(operation)
     }
     assertCurrent()
-    await requestDeletion(client)
-  } catch (error) {
-    hold.release()
-    notifyPushRegistrationLost()
-    throw error
+    isDeleted = await requestDeletion(operation)
+  } finally {
+    if (!isDeleted) {
+      hold.release()
+      notifyPushRegistrationLost()
+    }
   }
+  if (!isDeleted) return 'unanswered'
   onDeleted()
   await clearDrafts(userId)
   await rememberDeletedCabinetAccount(userId).catch((error) =>
