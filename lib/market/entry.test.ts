@@ -12,10 +12,11 @@ jest.mock('@/lib/core/analytics', () => ({
 }))
 
 const MINUTE = 60_000
+let clock = Date.now()
 beforeEach(() => {
   jest.clearAllMocks()
   // Long after the navigation of the test before.
-  jest.useFakeTimers({ now: Date.now() + MINUTE })
+  jest.useFakeTimers({ now: (clock += MINUTE) })
   takeMarketEntrySource()
 })
 afterEach(() => jest.useRealTimers())
