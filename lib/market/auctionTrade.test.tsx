@@ -258,7 +258,8 @@ test('two phones that both sort the photos of a listing replace no order unseen'
   }
   await sort('a', 'b', 'c')
   const phone = await openEditForm(id)
-  await sort('b', 'c', 'a')
+  // A photo more is no other order.
+  await sort('b', 'c', 'a', 'd')
 
   const photos = [...phone.current.form.photos].reverse()
   act(() => phone.current.change({ photos }))
@@ -269,7 +270,7 @@ test('two phones that both sort the photos of a listing replace no order unseen'
       i18n.t('common:error.changedElsewhere'),
     ),
   )
-  expect(await stored()).toBe('bca')
+  expect(await stored()).toBe('bcad')
   await waitFor(() => expect(phone.current.isSaving).toBe(false))
 
   // A lost answer changes nothing.
@@ -277,5 +278,5 @@ test('two phones that both sort the photos of a listing replace no order unseen'
   act(() => phone.current.save())
   await waitFor(() => expect(alerts).toHaveBeenCalledTimes(2))
   expect(alerts.mock.lastCall![0]).toBe(i18n.t('listing:edit.updatedTitle'))
-  expect(await stored()).toBe('cba')
+  expect(await stored()).toBe('cbad')
 })

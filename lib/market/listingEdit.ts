@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
-import { showFailure } from '@/lib/core/alerts'
+import { showFailure, showUnanswered } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
@@ -153,6 +153,12 @@ const contentOf = (form: ListingEditForm, uploaded: UploadedPhotos) => ({
   photos: form.photos.map((photo) => pathIn(uploaded, photo)),
 })
 
+/** The contents without the photos that one of them lacks: two phones that add photos don't clash. */
+function withSharedPhotos<Content extends ReturnType<typeof contentOf>>(contents: Content[]) {
+  const isShared = (path?: string) => contents.every(({ photos }) => photos.includes(path))
+  return contents.map((content) => ({ ...content, photos: content.photos.filter(isShared) }))
+}
+
 /**
  * The form after another read of the listing, which may have been changed on another phone: what the
  * seller changed here stays, and the rest follows.
@@ -297,12 +303,17 @@ export function useSaveListing(
       const latest = await queryClient.fetchQuery({ ...editedListing(id), staleTime: 0 })
       const current = followListing(form, listing, latest, uploaded)
       const stored = contentOf(formOf(latest), uploaded)
-      assertNoNewsReplaced(contentOf(current, uploaded), seen, stored)
+      const [ours, theirs, ...known] = withSharedPhotos([
+        contentOf(current, uploaded),
+        stored,
+        ...seen,
+      ])
       try {
+        assertNoNewsReplaced(ours!, known, theirs!)
         await saveListing(latest, current, uid, uploaded, setProgress)
       } finally {
         // What arrived without an answer is no news. By now its new photos have their places.
-        seen.push(contentOf(current, uploaded))
+        seen.push(stored, contentOf(current, uploaded))
       }
       return listingDiff(latest, current)
     },
@@ -317,7 +328,8 @@ export function useSaveListing(
       Alert.alert(t('updatedTitle'), summary.join('\n'), [{ text: t('updatedOk') }])
       replaceScreen('listings/[id]', { id })
     },
-    onError: (error) => showFailure(t('updateFailed'), error),
+    onError: (error) =>
+      isLostReply(error) ? showUnanswered() : showFailure(t('updateFailed'), error),
     onSettled: () => {
       setProgress('')
       // Also after a failure: only the answer may have got lost.
