@@ -40,7 +40,10 @@ export function Composer({
   const { accent, muted } = useThemeColors()
   const input = useRoomText(conversationId, (text) => text.input)
   const isEditing = useRoomText(conversationId, (text) => !!text.editing)
-  const isSending = useRoomText(conversationId, ({ outgoing }) => !!outgoing && !outgoing.isBack)
+  const onItsWay = useRoomText(conversationId, ({ outgoing }) =>
+    outgoing && !outgoing.isBack ? outgoing.text : undefined,
+  )
+  const isSending = onItsWay !== undefined
   const { store, isStoring } = useStoreEdit(conversationId)
 
   const send = () => {
@@ -50,7 +53,11 @@ export function Composer({
   return (
     <View className="gap-2">
       <Purpose conversationId={conversationId} room={room} />
-      {isSending && <Text className="text-xs text-muted">{t('room.sending')}</Text>}
+      {isSending && (
+        <Text numberOfLines={1} className="text-xs text-muted">
+          {`${t('room.sending')} ${onItsWay}`}
+        </Text>
+      )}
       <View className="flex-row items-end gap-1">
         {isSendingPhoto ? (
           <View className="-ml-2 h-11 w-11 items-center justify-center">

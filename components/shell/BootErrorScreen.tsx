@@ -1,15 +1,24 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { CentredText } from '@/components/core/CentredText'
 import { Icon } from '@/components/core/Icon'
+import { useIsOffline } from '@/lib/shell/connectivity'
 import { useSigningOut } from '@/lib/shell/signingOut'
 
-/** The app could not find out who uses it. */
+/** The app could not find out who uses it. It tries again by itself when the network is back. */
 export function BootErrorScreen({ onRetry }: { onRetry: () => void }) {
   const { t } = useTranslation()
   const { signingOut, signOut } = useSigningOut()
+  const isOffline = useIsOffline()
+  const wasOffline = useRef(false)
+  const retryOnReturn = useEffectEvent(() => {
+    if (wasOffline.current && !isOffline && !signingOut) onRetry()
+    wasOffline.current = isOffline
+  })
+  useEffect(() => retryOnReturn(), [isOffline])
   return (
     <View className="flex-1 items-center justify-center gap-5 bg-paper px-8">
       <View className="h-16 w-16 items-center justify-center rounded-full bg-accent/10">

@@ -4,6 +4,7 @@ import { messageChanged } from '@/lib/chat/messageList'
 import { RECALLED_BODY, type ChatMessage } from '@/lib/chat/messages'
 import { changeText, editEnded, editStored, roomText } from '@/lib/chat/roomText'
 import { confirmAction, showFailure } from '@/lib/core/alerts'
+import { rawErrorMessage } from '@/lib/core/errors'
 import { i18n } from '@/lib/core/i18n'
 import { removeStored } from '@/lib/core/images/uploads'
 import { answerOf } from '@/lib/core/refusals'
@@ -57,7 +58,14 @@ export function useStoreEdit(conversationId: string) {
       messageChanged({ id, conversation_id, body, edited_at: new Date().toISOString() })
       changeText(conversation_id, editStored(edited, body))
     },
-    onError: (error) => showFailure(i18n.t('chat:actions.editFailed'), error),
+    onError: (error) =>
+      showFailure(i18n.t('chat:actions.editFailed'), error, [
+        // Taken back meanwhile, on another phone.
+        [
+          (failure) => rawErrorMessage(failure).includes('message not found'),
+          i18n.t('chat:room.jumpNotFound'),
+        ],
+      ]),
   })
   return {
     isStoring: isPending,
