@@ -42,8 +42,7 @@ const placeholder = {
   importantForAccessibility: 'no-hide-descendants',
 } as const
 
-/** Two cards: being as high as they are wide and more, they reach below the edge of a phone. */
-export function FeedSkeleton({ count = 2 }: { count?: number }) {
+export function FeedSkeleton({ count = 3 }: { count?: number }) {
   return (
     // On the ground of the cards to come.
     <View className="bg-surface">
