@@ -2,7 +2,7 @@ import { createClient, type Session } from '@supabase/supabase-js'
 import type { Browser, Locator, Page } from 'playwright-core'
 
 import { runSql } from '../dev/testing/backend'
-import { TOS_VERSION } from '../lib/core/constants'
+import { TOS_VERSION } from '../lib/core/addresses'
 import { settings } from '../lib/core/settings'
 import { idOfMember } from '../supabase/seed/members'
 import { mailedCode, openApp } from './app'

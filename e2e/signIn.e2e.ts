@@ -2,7 +2,7 @@ import { createClient } from '@supabase/supabase-js'
 import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
 import type { Page } from 'playwright-core'
 
-import { TOS_VERSION } from '../lib/core/constants'
+import { TOS_VERSION } from '../lib/core/addresses'
 import { settings } from '../lib/core/settings'
 import { SECOND_FACTOR } from '../supabase/seed/people'
 import { closeBrowser, openApp } from './app'

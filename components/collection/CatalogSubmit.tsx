@@ -24,9 +24,8 @@ import {
   type SubmissionForm,
 } from '@/lib/collection/submissions'
 import { labelOf } from '@/lib/core/categoryStore'
-import { SCALES } from '@/lib/core/constants'
+import { scaleLabel, SCALES } from '@/lib/core/options'
 import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/optionLabels'
 import { useGuestMode } from '@/lib/core/session'
 
 /** The screen on which members propose what the catalog lacks. */

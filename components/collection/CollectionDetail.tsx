@@ -23,7 +23,7 @@ import { useClosing } from '@/lib/core/closing'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { listEnd, listView } from '@/lib/core/lists/pagedList'
 import { useLiveText } from '@/lib/core/liveText'
-import { boxConditionLabel } from '@/lib/core/optionLabels'
+import { boxConditionLabel } from '@/lib/core/options'
 import { useContentWidth } from '@/lib/core/wideWindow'
 import { postCover } from '@/lib/post/savedPosts'
 

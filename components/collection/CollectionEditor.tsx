@@ -28,8 +28,8 @@ import { useSaveItem } from '@/lib/collection/saveItem'
 import { confirmAction } from '@/lib/core/alerts'
 import type { CatalogModel } from '@/lib/core/catalogSearch'
 import { useClosing } from '@/lib/core/closing'
-import { BOX_CONDITIONS, COLLECTION_TABS } from '@/lib/core/constants'
-import { boxConditionLabel } from '@/lib/core/optionLabels'
+import { COLLECTION_TABS } from '@/lib/collection/items'
+import { BOX_CONDITIONS, boxConditionLabel } from '@/lib/core/options'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 
 interface CollectionEditorProps {

@@ -11,10 +11,10 @@ import {
   type CollectionStatsRecord,
 } from '@/lib/collection/stats'
 import { hexOf } from '@/lib/core/categoryStore'
-import { COLLECTION_TABS } from '@/lib/core/constants'
+import { COLLECTION_TABS } from '@/lib/collection/items'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
-import { boxConditionLabel } from '@/lib/core/optionLabels'
+import { boxConditionLabel } from '@/lib/core/options'
 
 /** The collection in a few figures; a press shows the others. */
 export function StatsCard({

@@ -8,7 +8,7 @@ import { Card } from '@/components/core/Card'
 import { Icon } from '@/components/core/Icon'
 import { TextLink } from '@/components/core/TextLink'
 import { isBlocked, openOfficialDm } from '@/lib/chat/directMessages'
-import { SUPPORT_EMAIL } from '@/lib/core/constants'
+import { SUPPORT_EMAIL } from '@/lib/core/addresses'
 import { userMessage } from '@/lib/core/errors'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 

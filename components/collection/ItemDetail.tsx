@@ -22,7 +22,7 @@ import { orderVersions, useCatalogVersions, versionLabel } from '@/lib/collectio
 import { useShowcases } from '@/lib/collection/showcase'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/optionLabels'
+import { scaleLabel } from '@/lib/core/options'
 import { useGuestMode } from '@/lib/core/session'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 

@@ -20,7 +20,7 @@ import {
 } from '@/lib/contests/notices'
 import { pickText } from '@/lib/contests/texts'
 import { serverNow, stamp } from '@/lib/core/clock'
-import { SUPPORT_EMAIL } from '@/lib/core/constants'
+import { SUPPORT_EMAIL } from '@/lib/core/addresses'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { copyText } from '@/lib/core/shareLinks'
 import { toast } from '@/lib/core/toast'

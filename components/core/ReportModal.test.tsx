@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-
 import { Alert } from 'react-native'
 
 import { ReportModal } from '@/components/core/ReportModal'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { TOS_VERSION } from '@/lib/core/addresses'
 import { i18n } from '@/lib/core/i18n'
 import { useSessionStore, type SessionState } from '@/lib/core/session'
 import { subscribeToast } from '@/lib/core/toast'

@@ -12,7 +12,7 @@ import { refreshFromTop } from '@/lib/core/lists/pagedList'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
-import { scaleLabel } from '@/lib/core/optionLabels'
+import { scaleLabel } from '@/lib/core/options'
 import { useFeaturedOrders, useOpenOrders, type OpenOrder } from '@/lib/group-orders/browse'
 import { browseCountdown, useSearchTerm } from '@/lib/market/browse'
 

@@ -12,7 +12,7 @@ import { ManageBar } from '@/components/group-orders/ManageBar'
 import { ManageHeader, StatusCard } from '@/components/group-orders/ManageHeader'
 import { ReviewSubmitModal } from '@/components/market/ReviewSubmitModal'
 import { TradeActions } from '@/components/market/TradeActions'
-import { groupOrderShareUrl } from '@/lib/core/constants'
+import { groupOrderShareUrl } from '@/lib/core/addresses'
 import { useGuestMode } from '@/lib/core/session'
 import { useGroupOrderEvents, type GroupOrderEvent } from '@/lib/group-orders/changeLog'
 import {

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native'
 
 import { Card } from '@/components/core/Card'
 import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/optionLabels'
+import { scaleLabel } from '@/lib/core/options'
 import {
   formatCountdown,
   isEffectivelyOpen,

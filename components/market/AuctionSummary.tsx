@@ -4,7 +4,7 @@ import { Text, View } from 'react-native'
 import { SpecRows } from '@/components/market/SpecRows'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
-import { paymentMethodLabel, scaleLabel } from '@/lib/core/optionLabels'
+import { paymentMethodLabel, scaleLabel } from '@/lib/core/options'
 import { useGuestMode } from '@/lib/core/session'
 import {
   auctionResultLabel,

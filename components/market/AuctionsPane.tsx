@@ -9,7 +9,7 @@ import { useNow } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
-import { scaleLabel } from '@/lib/core/optionLabels'
+import { scaleLabel } from '@/lib/core/options'
 import { useOpenAuctions, type OpenAuction } from '@/lib/market/auctionLists'
 import { browseCountdown, useSearchTerm } from '@/lib/market/browse'
 

@@ -2,9 +2,16 @@ import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
 import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
-import { AUTHENTICITY_OPTIONS, BOX_STATES, DISCLOSURES, OPENED_STATES } from '@/lib/core/constants'
+import {
+  AUTHENTICITY_OPTIONS,
+  BOX_STATES,
+  boxConditionLabel,
+  DISCLOSURES,
+  OPENED_STATES,
+  tradeOptionLabel,
+  type TradeOptionList,
+} from '@/lib/core/options'
 import { useLiveText } from '@/lib/core/liveText'
-import { boxConditionLabel, tradeOptionLabel, type TradeOptionList } from '@/lib/core/optionLabels'
 import type { ConditionValue } from '@/lib/market/condition'
 
 interface ConditionFieldsProps<Value> {

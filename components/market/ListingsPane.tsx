@@ -11,7 +11,7 @@ import { useGuardedPush } from '@/lib/core/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
 import { useLiveText } from '@/lib/core/liveText'
 import { ntd } from '@/lib/core/money'
-import { scaleLabel } from '@/lib/core/optionLabels'
+import { scaleLabel } from '@/lib/core/options'
 import { useContentWidth } from '@/lib/core/wideWindow'
 import {
   interleaveSponsored,

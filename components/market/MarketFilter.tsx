@@ -9,9 +9,8 @@ import { FilterChip } from '@/components/core/lists/FilterChip'
 import { SearchField } from '@/components/core/SearchField'
 import { Sheet } from '@/components/core/Sheet'
 import { hexOf, labelOf } from '@/lib/core/categoryStore'
-import { SCALES } from '@/lib/core/constants'
+import { scaleLabel, SCALES } from '@/lib/core/options'
 import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/optionLabels'
 
 /** What every list of the market gets from its screen, which keeps it while the lists change. */
 export interface MarketPaneProps {

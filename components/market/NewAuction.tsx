@@ -16,21 +16,23 @@ import { TextField } from '@/components/core/TextField'
 import { CloseTimePicker } from '@/components/market/CloseTimePicker'
 import { serverNow, stamp, useNow } from '@/lib/core/clock'
 import {
+  antiSnipeLabel,
+  PAYMENT_METHODS,
+  paymentMethodLabel,
+  scaleLabel,
+  SCALES,
+} from '@/lib/core/options'
+import {
   ANTI_SNIPE_OPTIONS,
   AUCTION_MAX_IMAGES,
-  PAYMENT_METHODS,
-  SCALES,
-} from '@/lib/core/constants'
-import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { useLiveText } from '@/lib/core/liveText'
-import { antiSnipeLabel, paymentMethodLabel, scaleLabel } from '@/lib/core/optionLabels'
-import {
+  type AuctionForm,
   emptyAuction,
   missingInAuction,
   TEXT_MAX,
   useNewAuction,
-  type AuctionForm,
 } from '@/lib/market/newAuction'
+import { usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { useLiveText } from '@/lib/core/liveText'
 
 /** The form that opens an auction. */
 export function NewAuction() {

@@ -14,10 +14,9 @@ import { SubmitButton } from '@/components/core/SubmitButton'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextField } from '@/components/core/TextField'
 import { MarketGate } from '@/components/market/MarketGate'
-import { PAYMENT_METHODS, TW_COUNTIES } from '@/lib/core/constants'
+import { countyLabel, PAYMENT_METHODS, paymentMethodLabel, TW_COUNTIES } from '@/lib/core/options'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
 import { useLiveText } from '@/lib/core/liveText'
-import { countyLabel, paymentMethodLabel } from '@/lib/core/optionLabels'
 import { useMarketGate } from '@/lib/market/eligibility'
 import {
   canMeet,

@@ -6,7 +6,7 @@ import { CustomTagChip } from '@/components/post/CustomTagChip'
 import { HashChip } from '@/components/post/HashChip'
 import { labelOf } from '@/lib/core/categoryStore'
 import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/optionLabels'
+import { scaleLabel } from '@/lib/core/options'
 import { customTagsOf } from '@/lib/post/customTags'
 
 interface CardChipsProps {

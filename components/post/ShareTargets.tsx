@@ -3,7 +3,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Icon, type IconName } from '@/components/core/Icon'
 import { getCrossPostTargets, runCrossPostAction, type CrossPostTarget } from '@/lib/post/crossPost'
-import { postShareUrl } from '@/lib/core/constants'
+import { postShareUrl } from '@/lib/core/addresses'
 import { useLiveText } from '@/lib/core/liveText'
 import { crossPostOf, postShareText, type SharePostPayload } from '@/lib/post/postShare'
 import { copyLink, openPlatformShare, shareExternalUrl } from '@/lib/core/shareLinks'

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native'
 
 import { labelOf } from '@/lib/core/categoryStore'
 import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/optionLabels'
+import { scaleLabel } from '@/lib/core/options'
 
 interface SpecChipsProps {
   /** An item of the catalog. */

@@ -7,7 +7,7 @@ import { Button } from '@/components/core/Button'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import { BadgeShareCard } from '@/components/profile/BadgeShareCard'
-import { WEB_BASE_URL } from '@/lib/core/constants'
+import { WEB_BASE_URL } from '@/lib/core/addresses'
 import { useSessionStore } from '@/lib/core/session'
 import {
   BADGE_SHARE_CARD_SIZE,

@@ -17,10 +17,9 @@ import { SubmitButton } from '@/components/core/SubmitButton'
 import { TextField } from '@/components/core/TextField'
 import { LinkFields } from '@/components/profile/LinkFields'
 import { TitleEquipSection } from '@/components/profile/TitleEquipSection'
-import { TW_COUNTIES } from '@/lib/core/constants'
+import { countyLabel, TW_COUNTIES } from '@/lib/core/options'
 import { goBackOrHome } from '@/lib/core/goBackOrHome'
 import { useGuardedPush } from '@/lib/core/guardedPush'
-import { countyLabel } from '@/lib/core/optionLabels'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session'
 import {
   BIO_MAX,

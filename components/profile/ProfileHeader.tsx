@@ -12,7 +12,7 @@ import {
   ProfileLinksRow,
   ProfileSetupGuide,
 } from '@/components/profile/ProfileIntro'
-import { userShareUrl } from '@/lib/core/constants'
+import { userShareUrl } from '@/lib/core/addresses'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { useLiveText } from '@/lib/core/liveText'
 import { personName } from '@/lib/core/people'

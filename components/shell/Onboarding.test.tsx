@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { Onboarding } from '@/components/shell/Onboarding'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { TOS_VERSION } from '@/lib/core/addresses'
 import { i18n } from '@/lib/core/i18n'
 import { useSessionStore } from '@/lib/core/session'
 import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'

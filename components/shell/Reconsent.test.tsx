@@ -3,7 +3,7 @@ import { Alert } from 'react-native'
 
 import { Reconsent } from '@/components/shell/Reconsent'
 import { SocialPromotionSettings } from '@/components/shell/SocialPromotionSettings'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { TOS_VERSION } from '@/lib/core/addresses'
 import { i18n } from '@/lib/core/i18n'
 import { useSessionStore } from '@/lib/core/session'
 import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'

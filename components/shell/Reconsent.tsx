@@ -3,7 +3,7 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
-import { CONSENT_LEGAL_URLS, TOS_VERSION } from '@/lib/core/constants'
+import { CONSENT_LEGAL_URLS, TOS_VERSION } from '@/lib/core/addresses'
 import { useSessionStore } from '@/lib/core/session'
 import { useReconsentForm } from '@/lib/shell/reconsentForm'
 

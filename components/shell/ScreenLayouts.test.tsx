@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { Text } from 'react-native'
 
 import { RootScreenLayout, TabScreenLayout } from '@/components/shell/ScreenLayouts'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { TOS_VERSION } from '@/lib/core/addresses'
 import { useSessionStore, type SessionState } from '@/lib/core/session'
 
 jest.mock('expo-router', () => ({

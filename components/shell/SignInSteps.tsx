@@ -4,12 +4,13 @@ import { Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { CentredText } from '@/components/core/CentredText'
 import { TextField } from '@/components/core/TextField'
-import { DISCORD_LOGIN_ENABLED } from '@/lib/core/constants'
 import type { OAuthProvider } from '@/lib/shell/oauth'
 
 import { CodeField } from '@/components/core/CodeField'
 import { GoogleButton } from '@/components/shell/GoogleButton'
 import { TextLink } from '@/components/core/TextLink'
+
+const DISCORD_LOGIN_ENABLED: boolean = false
 
 interface EmailStepProps {
   email: string

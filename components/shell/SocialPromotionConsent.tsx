@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
-import { CONSENT_LEGAL_URLS } from '@/lib/core/constants'
+import { CONSENT_LEGAL_URLS } from '@/lib/core/addresses'
 
 import { ConsentCheckbox } from '@/components/shell/ConsentCheckbox'
 import { openDocument } from '@/components/shell/LegalText'

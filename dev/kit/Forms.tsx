@@ -10,11 +10,17 @@ import { SubmitButton } from '@/components/core/SubmitButton'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextDialog } from '@/components/core/TextDialog'
 import { Card } from '@/components/core/Card'
-import { PAYMENT_METHODS, SCALES, TW_COUNTIES } from '@/lib/core/constants'
+import {
+  countyLabel,
+  PAYMENT_METHODS,
+  paymentMethodLabel,
+  scaleLabel,
+  SCALES,
+  TW_COUNTIES,
+} from '@/lib/core/options'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
 import { ntd, wholeNumber } from '@/lib/core/money'
-import { countyLabel, paymentMethodLabel, scaleLabel } from '@/lib/core/optionLabels'
 import { toast } from '@/lib/core/toast'
 
 import { Row, Section } from './Section'

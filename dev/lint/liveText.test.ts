@@ -10,7 +10,7 @@ const IMPORTS = `
   import { labelOf } from '@/lib/core/categoryStore'
   import { i18n } from '@/lib/core/i18n'
   import { useLiveText } from '@/lib/core/liveText'
-  import { tradeOptionLabel } from '@/lib/core/optionLabels'
+  import { tradeOptionLabel } from '@/lib/core/options'
   import { isUuid } from '@/lib/core/publicPaths'
 `
 const draws = (body: string) => `${IMPORTS} function Chips({ codes }) { ${body} }`

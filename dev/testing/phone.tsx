@@ -2,7 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 
 import type { Client } from '@/dev/testing/backend'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { TOS_VERSION } from '@/lib/core/addresses'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore, type SessionState } from '@/lib/core/session'
 import type { Member } from '@/supabase/tests/members'

@@ -1,5 +1,5 @@
 import { announcementLink } from '@/lib/account/announcementLinks'
-import { WEB_BASE_URL } from '@/lib/core/constants'
+import { WEB_BASE_URL } from '@/lib/core/addresses'
 
 const ID = '0B9f2c44-1111-4222-8333-abcdefabcdef'
 const SITE = WEB_BASE_URL

@@ -2,7 +2,6 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import * as Crypto from 'expo-crypto'
 
 import type { CatalogModel } from '@/lib/core/catalogSearch'
-import type { COLLECTION_TABS } from '@/lib/core/constants'
 import type { Database, Json, Tables } from '@/lib/core/database.types'
 import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
 import type { CallOf } from '@/lib/core/formSender'
@@ -12,6 +11,7 @@ import { untilAnswered } from '@/lib/core/refusals'
 import { assertCollectionOwner } from '@/lib/collection/ownCollection'
 
 type Client = SupabaseClient<Database>
+export const COLLECTION_TABS = ['owned', 'preordered', 'wanted', 'for_sale'] as const
 export type CollectionStatus = (typeof COLLECTION_TABS)[number]
 
 /** A private photo in the bucket `collection-images`. */

@@ -20,7 +20,7 @@ import {
 import { usePostTemplates, useSaveTemplate, type PostTemplateRecord } from '@/lib/compose/templates'
 import { confirmAsync, showFailure } from '@/lib/core/alerts'
 import { getCategories, labelOf, useCategories } from '@/lib/core/categoryStore'
-import { SCALES } from '@/lib/core/constants'
+import { SCALES } from '@/lib/core/options'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { i18n } from '@/lib/core/i18n'
 import { isDuplicate } from '@/lib/core/refusals'

@@ -2,7 +2,7 @@ import type { Session } from '@supabase/supabase-js'
 import { act, renderHook } from '@testing-library/react-native'
 
 import { type AuthOperationKind, useAuthOperation } from '@/lib/core/authOperation'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { TOS_VERSION } from '@/lib/core/addresses'
 import { type ProfileRecord, useSessionStore } from '@/lib/core/session'
 
 type Listener = (event: string, session: Session | null) => void

@@ -1,6 +1,6 @@
 import type { Session } from '@supabase/supabase-js'
 
-import { TOS_VERSION } from '@/lib/core/constants'
+import { TOS_VERSION } from '@/lib/core/addresses'
 import {
   type AccessState,
   canMountGuestScreen,

@@ -1,5 +1,5 @@
 import type { CategoriesState } from '@/lib/core/categoryStore'
-import { SCALES } from '@/lib/core/constants'
+import { SCALES } from '@/lib/core/options'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 
 /** What Discover searches, in the order of its chips. */

@@ -6,7 +6,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { createElement, type ReactNode } from 'react'
 
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { TOS_VERSION } from '@/lib/core/addresses'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session'
 import { settings } from '@/lib/core/settings'

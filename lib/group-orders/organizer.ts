@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 
 import { isBlocked, openDm } from '@/lib/chat/directMessages'
 import { showFailure } from '@/lib/core/alerts'
-import { groupOrderShareUrl } from '@/lib/core/constants'
+import { groupOrderShareUrl } from '@/lib/core/addresses'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 import { i18n } from '@/lib/core/i18n'
 import { requireMember, useGuestMode } from '@/lib/core/session'

@@ -1,6 +1,5 @@
-import { DEFECTS, DISCLOSURES } from '@/lib/core/constants'
+import { boxConditionLabel, DEFECTS, DISCLOSURES, tradeOptionLabel } from '@/lib/core/options'
 import { i18n } from '@/lib/core/i18n'
-import { boxConditionLabel, tradeOptionLabel } from '@/lib/core/optionLabels'
 
 // Older listings describe their item by one of BOX_CONDITIONS instead of the two states.
 

@@ -21,6 +21,11 @@ import { OPEN_AUCTIONS_KEY, OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
 
 export const TEXT_MAX = { title: 120, paymentNote: 500, description: 2000 }
 
+/** Minutes by which a late bid extends an auction. */
+export const ANTI_SNIPE_OPTIONS = [0, 3, 5, 10] as const
+
+export const AUCTION_MAX_IMAGES = 6
+
 /** A new auction as it is typed. */
 export interface AuctionForm {
   title: string

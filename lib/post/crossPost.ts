@@ -3,7 +3,7 @@ import * as Sharing from 'expo-sharing'
 import { Linking } from 'react-native'
 
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { postShareUrl } from '@/lib/core/constants'
+import { postShareUrl } from '@/lib/core/addresses'
 import { i18n } from '@/lib/core/i18n'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { toast } from '@/lib/core/toast'

@@ -1,4 +1,4 @@
-import { WEB_BASE_URL } from '@/lib/core/constants'
+import { WEB_BASE_URL } from '@/lib/core/addresses'
 import type { PersonNames } from '@/lib/core/people'
 
 /** The side of the card's square drawing space. */

@@ -1,5 +1,5 @@
 import type { AuthOperation } from '@/lib/core/authOperation'
-import { TOS_VERSION } from '@/lib/core/constants'
+import { TOS_VERSION } from '@/lib/core/addresses'
 import { rawErrorMessage } from '@/lib/core/errors'
 import { untilAnswered } from '@/lib/core/refusals'
 

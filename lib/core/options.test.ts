@@ -1,21 +1,19 @@
 import {
+  antiSnipeLabel,
   AUTHENTICITY_OPTIONS,
   BOX_CONDITIONS,
   BOX_STATES,
+  boxConditionLabel,
+  countyLabel,
   DISCLOSURES,
   OPENED_STATES,
   PAYMENT_METHODS,
-  TW_COUNTIES,
-} from '@/lib/core/constants'
-import { i18n } from '@/lib/core/i18n'
-import {
-  antiSnipeLabel,
-  boxConditionLabel,
-  countyLabel,
   paymentMethodLabel,
   scaleLabel,
   tradeOptionLabel,
-} from '@/lib/core/optionLabels'
+  TW_COUNTIES,
+} from '@/lib/core/options'
+import { i18n } from '@/lib/core/i18n'
 
 afterEach(() => i18n.changeLanguage('zh-Hant'))
 

@@ -1,6 +1,7 @@
 import { i18n } from '@/lib/core/i18n'
 
-// Members' choices are stored as Chinese words or as codes; these give them in the app's language.
+// What members choose from, in the order in which forms offer it. Choices are stored as Chinese words
+// or as codes; the labels below give them in the app's language.
 
 const COUNTY_KEYS = {
   基隆市: 'keelung',
@@ -27,6 +28,7 @@ const COUNTY_KEYS = {
   連江縣: 'lienchiang',
 } as const
 
+/** Box conditions of a collection item; all but the first mean that the item was opened. */
 const BOX_CONDITION_KEYS = {
   全新未拆: 'sealed',
   已拆封: 'opened',
@@ -34,6 +36,64 @@ const BOX_CONDITION_KEYS = {
   盒損: 'boxDamaged',
   無外盒: 'noBox',
 } as const
+
+const namesOf = <Table extends object>(table: Table) =>
+  Object.keys(table) as (keyof Table & string)[]
+
+export const TW_COUNTIES = namesOf(COUNTY_KEYS)
+export const BOX_CONDITIONS = namesOf(BOX_CONDITION_KEYS)
+
+export const SCALES = [
+  '1/3',
+  '1/4',
+  '1/5',
+  '1/6',
+  '1/7',
+  '1/8',
+  '1/10',
+  '1/12',
+  '1/18',
+  '1/24',
+  '1/60',
+  '1/100',
+  '1/144',
+  '3.75吋',
+  '4吋',
+  '6吋',
+  '7吋',
+  '8吋',
+  '12吋',
+  '無比例',
+  '未知比例',
+] as const
+
+export const OPENED_STATES = ['sealed', 'opened_unused', 'used'] as const
+
+export const BOX_STATES = ['intact', 'minor_wear', 'damaged', 'no_box'] as const
+
+/** What counts against an item. */
+export const DEFECTS = [
+  'missing_parts',
+  'loose_joints',
+  'broken_pegs',
+  'repaint_repair',
+  'modified',
+  'yellowing',
+  'sticky',
+] as const
+
+/** What a seller may disclose. */
+export const DISCLOSURES = [...DEFECTS, 'bonus_included', 'unchecked_sealed'] as const
+
+export const AUTHENTICITY_OPTIONS = ['official', 'third_party', 'gk'] as const
+
+export const PAYMENT_METHODS = [
+  'bank_transfer',
+  'seven_eleven_pay',
+  'family_mart_pay',
+  'meetup',
+  'cod',
+] as const
 
 const isKeyOf = <Table extends object>(table: Table, key: PropertyKey): key is keyof Table =>
   Object.hasOwn(table, key)
