@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router'
 import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
-import { AnnouncementPicture } from '@/components/account/AnnouncementPicture'
+import { AnnouncementImage } from '@/components/account/AnnouncementImage'
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Page } from '@/components/core/Page'
@@ -49,7 +49,7 @@ function Announcement({ announcement }: { announcement: AnnouncementRecord }) {
   const { title, body, image_url: picture, created_at: createdAt } = announcement
   return (
     <>
-      {picture && <AnnouncementPicture url={picture} label={title} className="rounded-2xl" />}
+      {picture && <AnnouncementImage url={picture} label={title} className="rounded-2xl" />}
       <View className="gap-1">
         <Text accessibilityRole="header" className="text-2xl font-bold text-ink">
           {title}

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Modal, ScrollView, Text, useWindowDimensions, View } from 'react-native'
 import { GestureHandlerRootView } from 'react-native-gesture-handler'
 
-import { AnnouncementPicture } from '@/components/account/AnnouncementPicture'
+import { AnnouncementImage } from '@/components/account/AnnouncementImage'
 import { Button } from '@/components/core/Button'
 import { useAnnouncementLink, type AnnouncementRecord } from '@/lib/account/announcements'
 import { stamp } from '@/lib/core/clock'
@@ -32,7 +32,7 @@ export function AnnouncementPopup({ announcement, onClose }: AnnouncementPopupPr
             className="w-full overflow-hidden rounded-3xl bg-surface"
             style={{ maxWidth: 480, maxHeight: height * 0.8 }}
           >
-            {picture && <AnnouncementPicture key={picture} url={picture} label={title} />}
+            {picture && <AnnouncementImage key={picture} url={picture} label={title} />}
             <View className="flex-row gap-3 px-5 pt-5">
               <Text className="text-2xl">📢</Text>
               <View className="min-w-0 flex-1">

@@ -57,7 +57,7 @@ export function DeleteAccount() {
     setDeleting(false)
   }
 
-  function confirm() {
+  function confirmDeleteAccount() {
     const current = useSessionStore.getState().session
     const operation = sameAuthSession(current, session) ? startOperation(current?.user.id) : null
     if (!current || !operation) {
@@ -80,7 +80,7 @@ export function DeleteAccount() {
         size="lg"
         label={t(isDeleting ? 'danger.deleting' : 'danger.deleteAccount')}
         loading={isDeleting}
-        onPress={confirm}
+        onPress={confirmDeleteAccount}
       />
       <CentredText className="text-sm text-muted">{t('danger.deleteHint')}</CentredText>
     </View>

@@ -4,9 +4,9 @@ import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { TextInput } from 'react-native'
 
+import { ChatImagePreviewModal } from '@/components/chat/ChatImagePreviewModal'
 import { Composer } from '@/components/chat/Composer'
 import { MessageList, type MessageListHandle } from '@/components/chat/MessageList'
-import { PhotoPreview } from '@/components/chat/PhotoPreview'
 import { IconButton } from '@/components/core/IconButton'
 import { Page } from '@/components/core/Page'
 import { ReportModal } from '@/components/core/ReportModal'
@@ -126,7 +126,7 @@ function OpenRoom({ id, draft }: { id: string; draft?: string }) {
         targetMessageId={reported?.id}
         onClose={() => setReported(null)}
       />
-      <PhotoPreview
+      <ChatImagePreviewModal
         uri={choice.photo?.uri ?? null}
         onCancel={choice.drop}
         onRepick={choice.pickAgain}

@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
-import { PinnedPhoto } from '@/components/chat/ChatPhoto'
+import { PinnedImage } from '@/components/chat/ChatImage'
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { EmptyState } from '@/components/core/EmptyState'
@@ -96,7 +96,7 @@ function PinnedMessage({ message }: { message: Pin['chat_messages'] }) {
       </Text>
     )
   }
-  if (message.image_path) return <PinnedPhoto message={message} />
+  if (message.image_path) return <PinnedImage message={message} />
   return (
     <Text className="text-base text-ink">
       {message.post_id

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
-import { ChatPhoto } from '@/components/chat/ChatPhoto'
+import { ChatImage } from '@/components/chat/ChatImage'
 import { GoneBubble, ListingCard, PostCard, WantedCard } from '@/components/chat/MessageCards'
 import { Avatar } from '@/components/core/Avatar'
 import { confirmRecall, isPlain } from '@/lib/chat/messageActions'
@@ -152,7 +152,7 @@ function Bubble({ isPinned, ...part }: PartProps & Pick<MessageRowProps, 'isPinn
       />
     )
   }
-  if (message.image_path) return <ChatPhoto message={message} onLongPress={openMenu} />
+  if (message.image_path) return <ChatImage message={message} onLongPress={openMenu} />
   if (message.post_id) {
     return message.posts ? (
       <PostCard subject={message.posts} onLongPress={openMenu} />

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { ActionFailure } from '@/components/collection/ActionFailure'
-import { CatalogPicker, ModelRow } from '@/components/collection/CatalogPicker'
+import { CollectionCatalogPicker, ModelRow } from '@/components/collection/CollectionCatalogPicker'
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { SwitchRow } from '@/components/core/SwitchRow'
@@ -132,7 +132,7 @@ export function CatalogLinkCard({ item, actions, isBusy, onOpen }: CatalogLinkCa
         </View>
       )}
       {isPicking && (
-        <CatalogPicker
+        <CollectionCatalogPicker
           onSelect={(chosen) => {
             setPicking(false)
             actions.forgetFailure()

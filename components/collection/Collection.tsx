@@ -2,7 +2,7 @@ import { useState, type ReactElement } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ScrollView, Text, View } from 'react-native'
 
-import { Models } from '@/components/collection/Models'
+import { CollectionWorkspace } from '@/components/collection/CollectionWorkspace'
 import { SavedPosts } from '@/components/collection/SavedPosts'
 import { Chip } from '@/components/core/Chip'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
@@ -47,7 +47,7 @@ function OwnCollection({ uid }: { uid: string }) {
   return (
     <View style={{ paddingTop: top }} className="flex-1 bg-paper">
       {mainTab === 'models' ? (
-        <Models
+        <CollectionWorkspace
           uid={uid}
           renderHeader={renderHeader}
           status={status}

@@ -11,7 +11,7 @@ import { Page } from '@/components/core/Page'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { Tag } from '@/components/core/Tag'
 import { TextLink } from '@/components/core/TextLink'
-import { ItemListings } from '@/components/market/ItemListings'
+import { ForSaleSection } from '@/components/market/ForSaleSection'
 import { resolveCatalogCover } from '@/lib/collection/catalogCover'
 import {
   useAddToCollection,
@@ -179,7 +179,7 @@ function Item({ id, item, isSwitching }: ItemProps) {
         ) : (
           <SignInCard title={t('item.showcase')} onPress={() => asMember()} />
         )}
-        <ItemListings
+        <ForSaleSection
           catalogItemId={id}
           versionIds={versions?.map((version) => version.id) ?? [id]}
           labels={memberUid ? labels : null}

@@ -7,7 +7,7 @@ import { Chip } from '@/components/core/Chip'
 import { Field } from '@/components/core/Field'
 import { PriceField } from '@/components/core/PriceField'
 import { SwitchRow } from '@/components/core/SwitchRow'
-import { NewShelfDialog } from '@/components/post/NewShelfDialog'
+import { NewShelfModal } from '@/components/post/NewShelfModal'
 import type { ComposeForm } from '@/lib/compose/composeForm'
 
 interface ComposeOptionsProps {
@@ -36,7 +36,7 @@ export function ShelfChoice({ uid, composeForm: { shelves }, disabled }: Compose
         ))}
         <Chip label={t('shelf.add')} disabled={disabled} onPress={() => setIsNaming(true)} />
       </View>
-      <NewShelfDialog
+      <NewShelfModal
         visible={isNaming}
         ownerId={uid}
         placeholder={t('shelfModal.placeholder')}

@@ -14,7 +14,7 @@ import { SubmitButton } from '@/components/core/SubmitButton'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextField } from '@/components/core/TextField'
 import { ItemFields } from '@/components/group-orders/ItemFields'
-import { TextImport } from '@/components/group-orders/TextImport'
+import { GroupOrderTextImportModal } from '@/components/group-orders/GroupOrderTextImportModal'
 import { VisibilityField } from '@/components/group-orders/VisibilityField'
 import { CloseTimePicker } from '@/components/market/CloseTimePicker'
 import { confirmAction } from '@/lib/core/alerts'
@@ -108,7 +108,7 @@ function OrderFormPage() {
   })
   const picking = overview.picking || itemPhoto.picking
 
-  const openImport = () => {
+  const openTextImporter = () => {
     if (isFormEmpty(form)) return setDialog('import')
     confirmAction({
       title: t('new.importConfirm.title'),
@@ -127,7 +127,7 @@ function OrderFormPage() {
   return (
     <Page title={t('shared.title')} className="gap-6 p-4">
       <FormFields locked={opening.isPending || !!unanswered}>
-        <ImportCard onPress={openImport} />
+        <ImportCard onPress={openTextImporter} />
         <TextField
           label={t('new.titleLabel')}
           placeholder={t('new.titlePlaceholder')}
@@ -269,7 +269,7 @@ function OrderFormPage() {
           setDialog(null)
         }}
       />
-      <TextImport
+      <GroupOrderTextImportModal
         visible={dialog === 'import'}
         onClose={() => setDialog(null)}
         onApply={(read) => {

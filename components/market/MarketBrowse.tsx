@@ -7,18 +7,18 @@ import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Page } from '@/components/core/Page'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
-import { GroupOrdersPane } from '@/components/group-orders/GroupOrdersPane'
-import { AuctionsPane } from '@/components/market/AuctionsPane'
-import { ListingsPane } from '@/components/market/ListingsPane'
+import { GroupOrdersBrowsePane } from '@/components/group-orders/GroupOrdersBrowsePane'
+import { AuctionsBrowsePane } from '@/components/market/AuctionsBrowsePane'
+import { ListingsBrowsePane } from '@/components/market/ListingsBrowsePane'
 import type { MarketPaneProps } from '@/components/market/MarketFilter'
 import { useGuestMode } from '@/lib/core/session'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** What there is to browse, in the order of the tabs. */
 const PANES = {
-  auctions: AuctionsPane,
-  listings: ListingsPane,
-  group_orders: GroupOrdersPane,
+  auctions: AuctionsBrowsePane,
+  listings: ListingsBrowsePane,
+  group_orders: GroupOrdersBrowsePane,
 } as const satisfies Record<string, ComponentType<MarketPaneProps>>
 type Tab = keyof typeof PANES
 const TABS = Object.keys(PANES) as Tab[]

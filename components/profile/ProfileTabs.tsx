@@ -5,7 +5,7 @@ import { View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { IconButton } from '@/components/core/IconButton'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
-import { NewShelfDialog } from '@/components/post/NewShelfDialog'
+import { NewShelfModal } from '@/components/post/NewShelfModal'
 import { SHELVES_MAX } from '@/lib/post/shelves'
 import { setPostLayout, type PostLayout } from '@/lib/profile/memberProfile'
 
@@ -93,7 +93,7 @@ export function NewShelfButton({ ownerId, count }: NewShelfButtonProps) {
         disabled={isFull}
         onPress={() => setNaming(true)}
       />
-      <NewShelfDialog
+      <NewShelfModal
         visible={isNaming}
         ownerId={ownerId}
         placeholder={t('view.shelf.namePlaceholder')}

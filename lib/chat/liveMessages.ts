@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 
-import { messageCame, messageChanged, messageComes, refreshMessages } from '@/lib/chat/messageList'
+import { appendMessage, messageComes, patchMessage, refreshMessages } from '@/lib/chat/messageList'
 import { fetchMessage } from '@/lib/chat/messages'
 import type { Tables } from '@/lib/core/database.types'
 import { rawErrorMessage } from '@/lib/core/errors'
@@ -12,7 +12,7 @@ type MessageRow = Tables<'chat_messages'>
 function hear(message: MessageRow): void {
   const { id, conversation_id, post_id, listing_id, wanted_id, reply_to_id } = message
   if (!(post_id ?? listing_id ?? wanted_id ?? reply_to_id)) {
-    messageCame({ ...message, posts: null, listings: null, wanted_posts: null, reply_to: null })
+    appendMessage({ ...message, posts: null, listings: null, wanted_posts: null, reply_to: null })
     return
   }
   messageComes(conversation_id, fetchMessage(id)).catch((error: unknown) => {
@@ -40,7 +40,7 @@ function listen(conversationId: string): () => void {
       .channel(`chat-${conversationId}-${Math.random().toString(36).slice(2)}`)
       .on<MessageRow>('postgres_changes', { event: 'INSERT', ...rows }, (event) => hear(event.new))
       .on<MessageRow>('postgres_changes', { event: 'UPDATE', ...rows }, (event) =>
-        messageChanged(event.new),
+        patchMessage(event.new),
       )
       // Only from this notice on is everything told, after every new connection too.
       .on('system', {}, ({ extension, status }: { extension: string; status: string }) => {

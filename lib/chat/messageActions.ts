@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 
-import { messageChanged } from '@/lib/chat/messageList'
+import { patchMessage } from '@/lib/chat/messageList'
 import { RECALLED_BODY, type ChatMessage } from '@/lib/chat/messages'
 import { changeText, editEnded, editStored, roomText } from '@/lib/chat/roomText'
 import { confirmAction, showFailure } from '@/lib/core/alerts'
@@ -16,7 +16,7 @@ export const isPlain = ({ image_path, post_id, listing_id, wanted_id }: ChatMess
 
 async function recallMessage({ id, conversation_id, image_path }: ChatMessage): Promise<void> {
   await answerOf(() => supabase.rpc('recall_chat_message', { p_msg_id: id }))
-  messageChanged({
+  patchMessage({
     id,
     conversation_id,
     recalled_at: new Date().toISOString(),
@@ -55,7 +55,7 @@ export function useStoreEdit(conversationId: string) {
     },
     onSuccess: (_, { message: edited, body }) => {
       const { id, conversation_id } = edited
-      messageChanged({ id, conversation_id, body, edited_at: new Date().toISOString() })
+      patchMessage({ id, conversation_id, body, edited_at: new Date().toISOString() })
       changeText(conversation_id, editStored(edited, body))
     },
     onError: (error) =>

@@ -2,11 +2,11 @@ import { QueryObserver } from '@tanstack/react-query'
 
 import { chatKey } from '@/lib/chat/inbox'
 import {
+  appendMessage,
   findMessage,
-  messageCame,
-  messageChanged,
   messageComes,
   messagesQuery,
+  patchMessage,
   readOlder,
   refreshMessages,
   type MessageList,
@@ -108,9 +108,9 @@ async function play(seed: number): Promise<string[]> {
   const hearOne = () => {
     const event = events.shift()
     if (!event) return
-    if (!event.isNew) messageChanged(event.message)
+    if (!event.isNew) patchMessage(event.message)
     else if (event.message.reply_to_id) takeLater(event.message)
-    else messageCame(event.message)
+    else appendMessage(event.message)
   }
   const connect = () => {
     isListening = true
@@ -199,7 +199,7 @@ test('a recalled message is gone from where it was quoted, too', () => {
   const quoted = { id: 1, conversation_id: 'a', body: 'secret', image_path: 'photo', post_id: null }
   const answer = { id: 2, conversation_id: 'a', body: 'what?', reply_to_id: 1, reply_to: quoted }
   queryClient.setQueryData(chatKey('a'), { rows: [answer, quoted], hasMore: false })
-  messageChanged({ id: 1, conversation_id: 'a', body: 'recalled', image_path: null })
+  patchMessage({ id: 1, conversation_id: 'a', body: 'recalled', image_path: null })
   const { rows } = queryClient.getQueryData<MessageList>(chatKey('a'))!
   expect(rows[0]!.reply_to).toMatchObject({ body: 'recalled', image_path: null })
 })

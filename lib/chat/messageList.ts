@@ -64,10 +64,10 @@ function tell(news: News): void {
 }
 
 /** Puts a message into its place, unless it is there already. */
-export const messageCame = (message: ChatMessage) => tell({ isNew: true, message })
+export const appendMessage = (message: ChatMessage) => tell({ isNew: true, message })
 
 /** Changes a message where it stands and where it is quoted. */
-export const messageChanged = (message: MessageChange) => tell({ isNew: false, message })
+export const patchMessage = (message: MessageChange) => tell({ isNew: false, message })
 
 /** What a read brought, with the news that overtook it. */
 async function reading(
@@ -96,7 +96,7 @@ export async function messageComes(
     conversationId,
     request.then((row) => [row]),
   )
-  if (message) messageCame(message)
+  if (message) appendMessage(message)
 }
 
 /** Reads the newest page, or everything again from the oldest message that stands. */

@@ -12,7 +12,7 @@ import { reachPlace } from '@/lib/chat/groups'
 import { GROUP, useAddMembers } from '@/lib/chat/inviting'
 import { useLiveMessages } from '@/lib/chat/liveMessages'
 import { confirmRecall, useStoreEdit } from '@/lib/chat/messageActions'
-import { messageCame, messagesQuery, refreshMessages } from '@/lib/chat/messageList'
+import { appendMessage, messagesQuery, refreshMessages } from '@/lib/chat/messageList'
 import { fetchMessage } from '@/lib/chat/messages'
 import { useReadMarker } from '@/lib/chat/readMarker'
 import { useRoom } from '@/lib/chat/room'
@@ -178,7 +178,7 @@ test('a photo that stands in the room is not called unsent, and goes when it is 
   globalThis.fetch = async (input, init) => {
     const reply = await connected(input, init)
     if (init?.method !== 'POST' || !String(input).includes('/rest/v1/chat_messages')) return reply
-    messageCame(await fetchMessage((await photosIn(room)).at(-1)!.id))
+    appendMessage(await fetchMessage((await photosIn(room)).at(-1)!.id))
     throw new TypeError('Network request failed')
   }
   await act(async () => result.current.send({ uri: 'file:///photo', width: 4, height: 3 }))

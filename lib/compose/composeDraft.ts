@@ -57,7 +57,7 @@ async function removePostDraft(uid: string, { data }: PostDraft): Promise<void> 
 }
 
 /** Removes the draft of a published form, its own or one of the same content; false for another. */
-export const removePublishedDraft = (
+export const clearPublishedDraft = (
   uid: string,
   form: ComposeFormData,
   draftRecord: PostDraft | null,

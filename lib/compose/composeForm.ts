@@ -13,7 +13,7 @@ import { useLatestRef } from '@/lib/core/latestRef'
 import type { LinkedVideo } from '@/lib/core/media/postVideos'
 import { usePostLabels } from '@/lib/post/postLabels'
 import { usePostMedia, type PostPhoto } from '@/lib/post/postMedia'
-import { useShelfChoice } from '@/lib/post/shelves'
+import { useComposeShelves } from '@/lib/post/shelves'
 
 /** All that the compose form holds. Drafts are stored in this form. */
 export interface ComposeFormData extends TemplateFormState {
@@ -62,7 +62,7 @@ type Options = Pick<
 export function useComposeForm(uid: string | undefined) {
   const media = usePostMedia()
   const labels = usePostLabels()
-  const shelves = useShelfChoice(uid)
+  const shelves = useComposeShelves(uid)
   const [options, setOptions] = useState<Options>(EMPTY_FORM)
 
   const form: ComposeFormData = {

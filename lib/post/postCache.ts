@@ -27,12 +27,12 @@ export const postLists = {
 
 const listFamilies = new Set(Object.values(postLists).map((key) => key()[0]))
 
-const isPostList = ([name]: QueryKey) =>
+const isPostListQueryKey = ([name]: QueryKey) =>
   listFamilies.has(name) || (typeof name === 'string' && name.startsWith('explore'))
 
 /** Refreshes every list of posts, those of Discover too, after one was published or deleted. */
 export const invalidatePostLists = (cache: QueryClient = queryClient): Promise<void> =>
-  cache.invalidateQueries({ predicate: ({ queryKey }) => isPostList(queryKey) })
+  cache.invalidateQueries({ predicate: ({ queryKey }) => isPostListQueryKey(queryKey) })
 
 type Pages = Pick<FeedData, 'pages' | 'pageParams'>
 type Change = (post: PostRecord) => PostRecord

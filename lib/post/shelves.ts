@@ -105,7 +105,7 @@ export function useCreateShelf(ownerId: string | undefined) {
 }
 
 /** The shelves that a new post goes on. Ids of shelves that are gone count as not chosen. */
-export function useShelfChoice(ownerId: string | undefined) {
+export function useComposeShelves(ownerId: string | undefined) {
   const { data: shelves, isError, refetch } = usePostShelves(ownerId)
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
   return {

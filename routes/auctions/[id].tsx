@@ -1,1 +1,1 @@
-export { AuctionPage as default } from '@/components/market/AuctionPage'
+export { AuctionDetail as default } from '@/components/market/AuctionDetail'

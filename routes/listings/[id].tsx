@@ -1,1 +1,1 @@
-export { ListingPage as default } from '@/components/market/ListingPage'
+export { ListingDetail as default } from '@/components/market/ListingDetail'

@@ -1,1 +1,1 @@
-export { WantedPage as default } from '@/components/market/WantedPage'
+export { WantedDetail as default } from '@/components/market/WantedDetail'

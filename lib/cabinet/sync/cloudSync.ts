@@ -51,7 +51,7 @@ export class CloudSync {
     const { room } = this
     // A timer can run out early by the clock.
     if (this.busy || !room.canNetwork() || room.now() < room.retryDue) return this.schedule()
-    await this.run(() => this.read())
+    await this.runNetwork(() => this.read())
   }
 
   /** Plans the one next step: a read that is due, or the write of what has changed. */
@@ -81,10 +81,10 @@ export class CloudSync {
 
   private async submit() {
     if (this.busy || !this.room.canNetwork() || this.room.workspace.conflict) return
-    await this.run(() => this.write())
+    await this.runNetwork(() => this.write())
   }
 
-  private async run(step: () => Promise<unknown>) {
+  private async runNetwork(step: () => Promise<unknown>) {
     const { room } = this
     this.busy = true
     room.setPhase('syncing')
@@ -109,7 +109,7 @@ export class CloudSync {
   }
 
   /** Whether the answer ends the step, and perhaps the sync. */
-  private isStopped({ status, retry_after_seconds: wait }: Fields): boolean {
+  private handleNonSuccess({ status, retry_after_seconds: wait }: Fields): boolean {
     if (STOPPING.includes(status as string)) this.room.setPhase('paused')
     else if (status === 'rate_limited') this.backOff(wait)
     else return false
@@ -120,7 +120,7 @@ export class CloudSync {
     const { room, disputed } = this
     const known = disputed ? null : (room.workspace.base?.revision ?? null)
     const answer = await room.deps.get(known)
-    if (!room.active || this.isStopped(answer)) return
+    if (!room.active || this.handleNonSuccess(answer)) return
     const head = headOf(answer)
     const { status } = answer
     if (!READS.includes(status as string)) throw new Error('Invalid read response')
@@ -134,12 +134,12 @@ export class CloudSync {
     this.disputed = false
     await room.alone(async () => {
       const { pending, conflict } = room.workspace
-      if (disputed) await this.openConflict(found)
+      if (disputed) await this.createConflict(found)
       else if (status !== 'unchanged' && (!pending || conflict)) await this.adopt(found)
     })
   }
 
-  private openConflict(found: CloudRoom) {
+  private createConflict(found: CloudRoom) {
     return this.room.change((workspace) => ({
       ...workspace,
       conflict: {
@@ -158,10 +158,10 @@ export class CloudSync {
     const claimed = draft?.legacy === true && !base && payload !== undefined
     const changed = !claimed && (draft !== null || clearQueued)
     if (invalid || conflict || (changed && head.revision !== (base?.revision ?? '0'))) {
-      return this.openConflict(found)
+      return this.createConflict(found)
     }
     const shows = payload !== undefined && !changed
-    if (shows && !(await this.showCloud(found))) return
+    if (shows && !(await this.applyCloud(found))) return
 
     const losesRoom = claimed || (base !== null && isNewer(base.revision, head.revision))
     const wentOn = (now: CabinetWorkspace) => shows && now.draft !== draft
@@ -180,17 +180,17 @@ export class CloudSync {
     if (!adopted && wentOn(room.workspace)) await this.disputeEdit(found)
   }
 
-  private async showCloud({ head, payload }: CloudRoom): Promise<boolean> {
+  private async applyCloud({ head, payload }: CloudRoom): Promise<boolean> {
     const { room } = this
     const result = payload ? await room.tryApply(payload) : 'applied'
-    if (result === 'invalid_geometry') await this.openConflict({ head, invalid: true })
+    if (result === 'invalid_geometry') await this.createConflict({ head, invalid: true })
     else if (result !== 'applied') room.tellApplyFailure(result)
     return result === 'applied' && room.active
   }
 
   /** The member went on while the page took over the cloud's room: the edit comes back on view. */
   private async disputeEdit(found: CloudRoom) {
-    await this.openConflict(found)
+    await this.createConflict(found)
     await this.room.showStored()
   }
 
@@ -207,7 +207,7 @@ export class CloudSync {
       this.disputed = true
       return
     }
-    if (this.isStopped(answer)) return
+    if (this.handleNonSuccess(answer)) return
     if (!ACKNOWLEDGED.includes(answer.status as string) || answer.write_id !== pending.writeId) {
       throw new Error('Invalid cabinet write acknowledgement')
     }

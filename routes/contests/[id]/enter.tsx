@@ -1,1 +1,1 @@
-export { EnterContest as default } from '@/components/contests/EnterContest'
+export { ContestEnterScreen as default } from '@/components/contests/ContestEnterScreen'

@@ -1,1 +1,1 @@
-export { ContestEntries as default } from '@/components/contests/ContestEntries'
+export { ContestEntriesScreen as default } from '@/components/contests/ContestEntriesScreen'

@@ -1,1 +1,1 @@
-export { ContestDetail as default } from '@/components/contests/ContestDetail'
+export { ContestDetailScreen as default } from '@/components/contests/ContestDetailScreen'

@@ -1,1 +1,1 @@
-export { MyVotes as default } from '@/components/contests/MyVotes'
+export { MyVotesScreen as default } from '@/components/contests/MyVotesScreen'

@@ -1,1 +1,1 @@
-export { ContestResults as default } from '@/components/contests/ContestResults'
+export { ContestResultsScreen as default } from '@/components/contests/ContestResultsScreen'

@@ -1,1 +1,1 @@
-export { ContestNotice as default } from '@/components/contests/ContestNotice'
+export { ContestNoticeScreen as default } from '@/components/contests/ContestNoticeScreen'

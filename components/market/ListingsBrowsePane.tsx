@@ -28,7 +28,7 @@ const SPONSORED_EVERY = 8
 const EDGES_AND_GAP = 44
 
 /** Everything on offer at a fixed price. */
-export function ListingsPane(filter: MarketPaneProps) {
+export function ListingsBrowsePane(filter: MarketPaneProps) {
   const { t } = useTranslation('market')
   const search = { term: useSearchTerm(filter.search), cat: filter.cat, scale: filter.scale }
   const query = useListingTiles(search)

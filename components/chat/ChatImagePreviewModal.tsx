@@ -7,7 +7,7 @@ import { DarkModal } from '@/components/core/DarkModal'
 import { useShownValue } from '@/lib/core/shownValue'
 import { useInsets } from '@/lib/core/theme'
 
-interface PhotoPreviewProps {
+interface ChatImagePreviewModalProps {
   /** The picked photo; null while there is none. */
   uri: string | null
   onSend: () => void
@@ -16,7 +16,12 @@ interface PhotoPreviewProps {
 }
 
 /** Shows a picked photo whole and asks whether to send it. */
-export function PhotoPreview({ uri, onSend, onRepick, onCancel }: PhotoPreviewProps) {
+export function ChatImagePreviewModal({
+  uri,
+  onSend,
+  onRepick,
+  onCancel,
+}: ChatImagePreviewModalProps) {
   const { t } = useTranslation(['chat', 'common'])
   const { top, bottom } = useInsets()
   const shownUri = useShownValue(uri)

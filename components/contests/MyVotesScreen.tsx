@@ -21,7 +21,7 @@ import { confirmAction } from '@/lib/core/alerts'
 import { useGuardedPush } from '@/lib/core/guardedPush'
 
 /** The member's votes in one contest. */
-export function MyVotes() {
+export function MyVotesScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('contest')
   const query = useQuery(myVotesQuery(id))

@@ -18,7 +18,7 @@ import { conditionText } from '@/lib/market/condition'
 import { useAllItemListings, useItemListings, type ForSaleRow } from '@/lib/market/itemListings'
 import { isPublicMarketUnavailable } from '@/lib/market/publicListings'
 
-interface ItemListingsProps {
+interface ForSaleSectionProps {
   catalogItemId: string
   /** Members see what is offered of any of these. */
   versionIds: readonly string[]
@@ -29,7 +29,7 @@ interface ItemListingsProps {
 }
 
 /** Who sells a product, the cheapest first; nothing while nobody does. */
-export function ItemListings({ forbidden, ...offer }: ItemListingsProps) {
+export function ForSaleSection({ forbidden, ...offer }: ForSaleSectionProps) {
   const { catalogItemId, versionIds, labels } = offer
   const { t } = useTranslation('catalog', { keyPrefix: 'item' })
   const { query, total } = useItemListings(catalogItemId, versionIds)
@@ -76,7 +76,7 @@ export function ItemListings({ forbidden, ...offer }: ItemListingsProps) {
   )
 }
 
-interface ForSaleTileProps extends Pick<ItemListingsProps, 'labels'> {
+interface ForSaleTileProps extends Pick<ForSaleSectionProps, 'labels'> {
   row: ForSaleRow
   onPress: () => void
 }
@@ -99,7 +99,7 @@ function ForSaleTile({ row, labels, onPress }: ForSaleTileProps) {
   )
 }
 
-interface ForSaleAllModalProps extends Omit<ItemListingsProps, 'forbidden'> {
+interface ForSaleAllModalProps extends Omit<ForSaleSectionProps, 'forbidden'> {
   onClose: () => void
 }
 

@@ -6,7 +6,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Callout, ContestCard } from '@/components/contests/ContestBoxes'
 import { ContestButton, ContestChip, ContestLink } from '@/components/contests/ContestButtons'
-import { useContestDetail } from '@/components/contests/ContestDetail'
+import { useContestDetail } from '@/components/contests/ContestDetailScreen'
 import {
   ContestMore,
   ContestScreen,
@@ -29,7 +29,7 @@ import { useInsets } from '@/lib/core/theme'
 import { useDesktopColumn } from '@/lib/core/wideWindow'
 
 /** Enters a contest with one of the member's own posts, or manages the entry. */
-export function EnterContest() {
+export function ContestEnterScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('contest')
   const { memberUid } = useGuestMode()

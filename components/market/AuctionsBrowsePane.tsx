@@ -14,7 +14,7 @@ import { useOpenAuctions, type OpenAuction } from '@/lib/market/auctionLists'
 import { browseCountdown, useSearchTerm } from '@/lib/market/browse'
 
 /** The auctions that take bids; for members. */
-export function AuctionsPane(filter: MarketPaneProps) {
+export function AuctionsBrowsePane(filter: MarketPaneProps) {
   const { t } = useTranslation('market')
   const search = { term: useSearchTerm(filter.search), cat: filter.cat, scale: filter.scale }
   return (

@@ -31,7 +31,7 @@ import { useReader } from '@/lib/core/session'
 import { useInsets } from '@/lib/core/theme'
 
 /** What came of a contest. */
-export function ContestResults() {
+export function ContestResultsScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('contest')
   const reader = useReader()

@@ -20,7 +20,7 @@ const collectionFeedbackMailto = () =>
   `mailto:${SUPPORT_EMAIL}?subject=${encodeURIComponent(COLLECTION_FEEDBACK_SUBJECT)}&body=${encodeURIComponent(COLLECTION_FEEDBACK_BODY)}`
 
 /** Asks what the collection lacks. */
-export function FeedbackNotice() {
+export function CollectionFeedbackNotice() {
   const { t } = useTranslation('collection', { keyPrefix: 'feedback' })
   const push = useGuardedPush()
   const navigation = useNavigation()

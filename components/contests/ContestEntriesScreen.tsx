@@ -7,7 +7,7 @@ import { View } from 'react-native'
 
 import { Callout } from '@/components/contests/ContestBoxes'
 import { ContestLink } from '@/components/contests/ContestButtons'
-import { useContestDetail } from '@/components/contests/ContestDetail'
+import { useContestDetail } from '@/components/contests/ContestDetailScreen'
 import {
   ContestMore,
   ContestScreen,
@@ -34,7 +34,7 @@ import { useInsets } from '@/lib/core/theme'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** The entries of a contest, shuffled, for looking and voting. */
-export function ContestEntries() {
+export function ContestEntriesScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('contest')
   const query = useContestDetail(id)

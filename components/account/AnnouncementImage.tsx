@@ -7,7 +7,7 @@ import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageVi
 const MOST_HEIGHT = 320
 const HEIGHT_BEFORE_LOADED = 180
 
-interface AnnouncementPictureProps {
+interface AnnouncementImageProps {
   url: string
   /** What it shows, for screen readers. */
   label: string
@@ -15,7 +15,7 @@ interface AnnouncementPictureProps {
 }
 
 /** A picture in its whole, as wide as its place; a tap shows it over the screen. */
-export function AnnouncementPicture({ url, label, className = '' }: AnnouncementPictureProps) {
+export function AnnouncementImage({ url, label, className = '' }: AnnouncementImageProps) {
   const { height: windowHeight } = useWindowDimensions()
   const [width, setWidth] = useState(0)
   const [size, setSize] = useState<{ width: number; height: number }>()

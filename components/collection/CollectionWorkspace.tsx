@@ -3,12 +3,12 @@ import { useState, type ReactElement } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Keyboard, Pressable, Text, View } from 'react-native'
 
-import { CatalogPicker } from '@/components/collection/CatalogPicker'
+import { CollectionCatalogPicker } from '@/components/collection/CollectionCatalogPicker'
 import { CollectionCover } from '@/components/collection/CollectionCover'
 import { CollectionDetail } from '@/components/collection/CollectionDetail'
 import { CollectionEditor } from '@/components/collection/CollectionEditor'
 import { CollectionStatsModal, StatsCard } from '@/components/collection/CollectionStats'
-import { FeedbackNotice } from '@/components/collection/FeedbackNotice'
+import { CollectionFeedbackNotice } from '@/components/collection/CollectionFeedbackNotice'
 import { Button } from '@/components/core/Button'
 import { ChoiceChips } from '@/components/core/ChoiceChips'
 import { EmptyState } from '@/components/core/EmptyState'
@@ -28,7 +28,7 @@ import { useDebouncedValue } from '@/lib/core/debouncedValue'
 import { useLiveText } from '@/lib/core/liveText'
 import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
 
-interface ModelsProps {
+interface CollectionWorkspaceProps {
   uid: string
   /** The head of the tab, with the button that it gets beside its title. */
   renderHeader: (action: ReactElement) => ReactElement
@@ -45,7 +45,14 @@ type Dialog =
   | { kind: 'item'; id: string }
 
 /** The member's items of one status. */
-export function Models({ uid, renderHeader, status, onStatus, search, onSearch }: ModelsProps) {
+export function CollectionWorkspace({
+  uid,
+  renderHeader,
+  status,
+  onStatus,
+  search,
+  onSearch,
+}: CollectionWorkspaceProps) {
   const { t } = useTranslation('collection')
   const column = useDesktopColumn()
   const scrollStyle = useDesktopScroll()
@@ -82,7 +89,7 @@ export function Models({ uid, renderHeader, status, onStatus, search, onSearch }
             value={status}
             onChange={onStatus}
           />
-          <FeedbackNotice />
+          <CollectionFeedbackNotice />
           <View className="flex-row items-center gap-2">
             <SearchField
               placeholder={isReadOnly ? t('v2.searchReadOnly') : t('v2.searchCollection')}
@@ -140,7 +147,7 @@ export function Models({ uid, renderHeader, status, onStatus, search, onSearch }
         )}
       />
       {dialog?.kind === 'pick' && (
-        <CatalogPicker
+        <CollectionCatalogPicker
           onSelect={(catalog) => setDialog({ kind: 'add', catalog, name: '' })}
           onCustom={(name) => setDialog({ kind: 'add', catalog: null, name })}
           onClose={closeDialog}

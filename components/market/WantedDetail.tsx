@@ -28,7 +28,7 @@ import {
 } from '@/lib/market/wanted'
 
 /** The screen of something that a member looks for. */
-export function WantedPage() {
+export function WantedDetail() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('wanted')
   const query = useWanted(id)

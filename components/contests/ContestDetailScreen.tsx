@@ -21,7 +21,7 @@ import { useReader } from '@/lib/core/session'
 import { useWatched } from '@/lib/core/watched'
 
 /** One contest, as its phase makes it. */
-export function ContestDetail() {
+export function ContestDetailScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('contest')
   const query = useContestDetail(id)

@@ -28,7 +28,7 @@ import { toast } from '@/lib/core/toast'
 const timeOf = (at: string | null) => stamp(at, 'YYYY/MM/DD HH:mm')
 
 /** What the moderators decided about the member in a contest, and how to appeal. */
-export function ContestNotice() {
+export function ContestNoticeScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('contest')
   const query = useQuery(contestNoticeQuery(id))

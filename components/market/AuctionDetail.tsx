@@ -23,7 +23,7 @@ import { useAuction, type AuctionRecord } from '@/lib/market/auctions'
 import { auctionReviewsKey, refreshAuction, useAuctionWatch } from '@/lib/market/auctionWatch'
 
 /** The screen of one auction. */
-export function AuctionPage() {
+export function AuctionDetail() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('auction')
   const query = useAuction(id)

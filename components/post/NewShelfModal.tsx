@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { TextDialog } from '@/components/core/TextDialog'
 import { SHELF_NAME_MAX, useCreateShelf, type PostShelfRecord } from '@/lib/post/shelves'
 
-interface NewShelfDialogProps {
+interface NewShelfModalProps {
   visible: boolean
   ownerId: string | undefined
   placeholder: string
@@ -15,7 +15,7 @@ interface NewShelfDialogProps {
 }
 
 /** Names a new shelf and adds it to the member's own. */
-export function NewShelfDialog({ ownerId, onCreated, onClose, ...dialog }: NewShelfDialogProps) {
+export function NewShelfModal({ ownerId, onCreated, onClose, ...dialog }: NewShelfModalProps) {
   const { t } = useTranslation('compose')
   const { createShelf, isCreating } = useCreateShelf(ownerId)
   /** As it was left: the dialog opens with it again. */

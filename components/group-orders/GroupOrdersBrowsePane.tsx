@@ -17,7 +17,7 @@ import { useFeaturedOrders, useOpenOrders, type OpenOrder } from '@/lib/group-or
 import { browseCountdown, useSearchTerm } from '@/lib/market/browse'
 
 /** The group orders that take joins; for members. */
-export function GroupOrdersPane(filter: MarketPaneProps) {
+export function GroupOrdersBrowsePane(filter: MarketPaneProps) {
   const { t } = useTranslation('market')
   const search = { term: useSearchTerm(filter.search), cat: filter.cat, scale: filter.scale }
   const { query, queryKey } = useOpenOrders(search)

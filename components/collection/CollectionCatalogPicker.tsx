@@ -20,7 +20,7 @@ import { useClosing } from '@/lib/core/closing'
 import { listView } from '@/lib/core/lists/pagedList'
 import { useInsets } from '@/lib/core/theme'
 
-interface CatalogPickerProps {
+interface CollectionCatalogPickerProps {
   onSelect: (model: CatalogModel) => void
   /** For an item that the catalog lacks; it begins with what was looked for. */
   onCustom?: (name: string) => void
@@ -28,7 +28,11 @@ interface CatalogPickerProps {
 }
 
 /** Finds the product that an item of the collection is; open while it is mounted. */
-export function CatalogPicker({ onSelect, onCustom, onClose }: CatalogPickerProps) {
+export function CollectionCatalogPicker({
+  onSelect,
+  onCustom,
+  onClose,
+}: CollectionCatalogPickerProps) {
   const { t } = useTranslation('collection')
   const { bottom } = useInsets()
   const { close, sheet } = useClosing(onClose)

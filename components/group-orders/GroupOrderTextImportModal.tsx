@@ -22,14 +22,18 @@ const SAMPLE = `8 月日本代購團
 2. 商品 B 980 元 數量 8
 運費：店到店 60 元`
 
-interface TextImportProps {
+interface GroupOrderTextImportModalProps {
   visible: boolean
   onClose: () => void
   onApply: (read: ImportedGroupOrderDraft) => void
 }
 
 /** Reads an announcement that was written elsewhere, and shows what it found before it is used. */
-export function TextImport({ visible, onClose, onApply }: TextImportProps) {
+export function GroupOrderTextImportModal({
+  visible,
+  onClose,
+  onApply,
+}: GroupOrderTextImportModalProps) {
   const { t } = useTranslation('groupbuy')
   return (
     <Sheet visible={visible} onClose={onClose} title={t('import.title')}>
@@ -39,7 +43,7 @@ export function TextImport({ visible, onClose, onApply }: TextImportProps) {
 }
 
 /** Mounted at each opening, so that each begins without a text. */
-function ImportForm({ onClose, onApply }: Omit<TextImportProps, 'visible'>) {
+function ImportForm({ onClose, onApply }: Omit<GroupOrderTextImportModalProps, 'visible'>) {
   const { t } = useTranslation(['groupbuy', 'common'])
   const [text, setText] = useState('')
   const [read, setRead] = useState<ImportedGroupOrderDraft | null>(null)

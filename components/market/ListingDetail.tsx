@@ -24,7 +24,7 @@ import { isPublicMarketUnavailable } from '@/lib/market/publicListings'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** The screen of one item at a fixed price. */
-export function ListingPage() {
+export function ListingDetail() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('listing')
   const query = useListing(id)

@@ -16,13 +16,13 @@ interface StoredChatPhoto {
 const ratioOf = ({ image_w, image_h }: StoredChatPhoto) =>
   image_w && image_h ? image_w / image_h : 1
 
-interface ChatPhotoProps {
+interface ChatImageProps {
   message: StoredChatPhoto
   onLongPress: () => void
 }
 
 /** The photo of a message; a tap shows it whole. */
-export function ChatPhoto({ message, onLongPress }: ChatPhotoProps) {
+export function ChatImage({ message, onLongPress }: ChatImageProps) {
   const { t } = useTranslation('chat')
   const path = message.image_path ?? ''
   const { source, isFailed, retry } = useChatPhoto(path)
@@ -63,7 +63,7 @@ export function ChatPhoto({ message, onLongPress }: ChatPhotoProps) {
 }
 
 /** The same in the notebook, where the row around it takes the taps. */
-export function PinnedPhoto({ message }: Pick<ChatPhotoProps, 'message'>) {
+export function PinnedImage({ message }: Pick<ChatImageProps, 'message'>) {
   const { t } = useTranslation('chat')
   const { source, isFailed } = useChatPhoto(message.image_path ?? '')
   return (
