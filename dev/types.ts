@@ -11,7 +11,7 @@ import { PGLiteSocketServer } from '@electric-sql/pglite-socket'
 
 import { snapshotOf } from './backend/snapshots'
 
-const FILE = join(__dirname, '../lib/core/database.types.ts')
+const FILE = join(__dirname, '../lib/core/backend/database.types.ts')
 
 async function main() {
   const snapshot = await snapshotOf({ seeded: false, secret: '' })
@@ -25,7 +25,7 @@ async function main() {
   if (!process.argv.includes('--check')) {
     writeFileSync(FILE, types)
   } else if (readFileSync(FILE, 'utf8') !== types) {
-    throw new Error('lib/core/database.types.ts is out of date: run `npm run types`.')
+    throw new Error('lib/core/backend/database.types.ts is out of date: run `npm run types`.')
   }
 }
 

@@ -12,8 +12,8 @@ import {
   RemovalFailure,
   switchOffAuthenticator,
 } from '@/lib/account/authenticator'
-import { userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 interface AuthenticatorOffProps {
   /** `unclear` asks to look again how things stand. */

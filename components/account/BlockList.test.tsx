@@ -3,11 +3,11 @@ import { render, screen } from '@testing-library/react-native'
 
 import { BlockList } from '@/components/account/BlockList'
 import { Phone, signIn } from '@/dev/testing/phone'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import type { Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-router', () => ({}))
 
 afterAll(() => {

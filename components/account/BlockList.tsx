@@ -7,8 +7,8 @@ import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
 import { PersonRow } from '@/components/core/PersonRow'
 import { Spinner } from '@/components/core/Spinner'
 import { listView } from '@/lib/core/lists/pagedList'
-import { useLiveText } from '@/lib/core/liveText'
-import { personName } from '@/lib/core/people'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { personName } from '@/lib/core/texts/people'
 import { useBlockList } from '@/lib/profile/blocks'
 
 /** Whom the member blocks. */

@@ -8,11 +8,11 @@ import { Button } from '@/components/core/Button'
 import { CentredText } from '@/components/core/CentredText'
 import { deleteAccount } from '@/lib/account/accountDeletion'
 import { confirmAction } from '@/lib/core/alerts'
-import { useAuthOperation, type AuthOperation } from '@/lib/core/authOperation'
-import { sameAuthSession } from '@/lib/core/authSession'
-import { userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
-import { useSessionStore } from '@/lib/core/session'
+import { useAuthOperation, type AuthOperation } from '@/lib/core/session/authOperation'
+import { sameAuthSession } from '@/lib/core/session/authSession'
+import { userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
+import { useSessionStore } from '@/lib/core/session/session'
 
 const OUTCOMES = {
   frozen: ['cannotDelete', 'cannotDeleteBody'],

@@ -5,7 +5,7 @@ import { SanctionCard } from '@/components/account/SanctionCard'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Page } from '@/components/core/Page'
 import { appealsAgainst, sanctionsOf, useSanctions } from '@/lib/account/appeals'
-import { useLiveText } from '@/lib/core/liveText'
+import { useLiveText } from '@/lib/core/texts/liveText'
 
 /** What holds the member back, and the way to object. */
 export function NewAppeal() {

@@ -9,12 +9,12 @@ import {
 } from '@/lib/account/notificationRoutes'
 import { expectNews, type NotificationRecord } from '@/lib/account/notifications'
 import { notificationText } from '@/lib/account/notificationText'
-import { labelOf } from '@/lib/core/categoryStore'
+import { labelOf } from '@/lib/core/categories/categoryStore'
 import { timeSince } from '@/lib/core/clock'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { intlLocaleOf } from '@/lib/core/i18n'
-import { useLiveText } from '@/lib/core/liveText'
-import { personName } from '@/lib/core/people'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { intlLocaleOf } from '@/lib/core/texts/i18n'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { personName } from '@/lib/core/texts/people'
 
 const ICONS: Record<NotificationType, IconName> = {
   like: 'heart',

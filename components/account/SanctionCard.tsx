@@ -15,7 +15,7 @@ import {
   type Sanction,
 } from '@/lib/account/appeals'
 import { stamp } from '@/lib/core/clock'
-import { useLiveText } from '@/lib/core/liveText'
+import { useLiveText } from '@/lib/core/texts/liveText'
 
 const dated = (at: string) => stamp(at, 'YYYY/MM/DD HH:mm')
 

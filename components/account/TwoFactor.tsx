@@ -11,8 +11,8 @@ import { CentredText } from '@/components/core/CentredText'
 import { Page } from '@/components/core/Page'
 import { stateOfRead } from '@/components/core/PageNotice'
 import { startEnrolment, useAuthenticator, type Enrolment } from '@/lib/account/authenticator'
-import { userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 /** Switches the second step of signing in on and off. */
 export function TwoFactor() {

@@ -5,7 +5,7 @@ import { Button } from '@/components/core/Button'
 import { Page } from '@/components/core/Page'
 import { MemberPicker } from '@/components/profile/MemberPicker'
 import { useAddMembers, useGroupMemberIds, useMemberChoice } from '@/lib/chat/inviting'
-import { goBackOrHome } from '@/lib/core/goBackOrHome'
+import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
 
 /** Invites more people into a group. */
 export function AddGroupMembers() {

@@ -4,7 +4,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { DarkModal } from '@/components/core/DarkModal'
-import { useShownValue } from '@/lib/core/shownValue'
+import { useShownValue } from '@/lib/core/screens/shownValue'
 import { useInsets } from '@/lib/core/theme'
 
 interface ChatImagePreviewModalProps {

@@ -18,9 +18,9 @@ import { usePhotoChoice } from '@/lib/chat/photoChoice'
 import { useRoom } from '@/lib/chat/room'
 import { changeText, closeText, editBegun, openText, replyBegun } from '@/lib/chat/roomText'
 import { useArrivedText, useSendPhoto } from '@/lib/chat/sending'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
-import { useWatched } from '@/lib/core/watched'
+import { useWatched } from '@/lib/core/screens/watched'
 import { setActiveConversation } from '@/lib/shell/activeConversation'
 
 /** One conversation, direct or of a group. */

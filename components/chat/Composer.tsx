@@ -11,8 +11,8 @@ import { useStoreEdit } from '@/lib/chat/messageActions'
 import type { Room } from '@/lib/chat/room'
 import { changeText, editEnded, replyEnded, typed, useRoomText } from '@/lib/chat/roomText'
 import { sendText } from '@/lib/chat/sending'
-import { useLiveText } from '@/lib/core/liveText'
-import { personName } from '@/lib/core/people'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { personName } from '@/lib/core/texts/people'
 import { useThemeColors } from '@/lib/core/theme'
 
 const MESSAGE_MAX = 2000

@@ -9,9 +9,9 @@ import { EmptyState } from '@/components/core/EmptyState'
 import { Page } from '@/components/core/Page'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { usePins, useRemovePin, type Pin } from '@/lib/chat/pins'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useLiveText } from '@/lib/core/liveText'
-import { personName } from '@/lib/core/people'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { personName } from '@/lib/core/texts/people'
 
 /** What the members of a conversation have kept of it. */
 export function ConversationPins() {

@@ -22,8 +22,8 @@ import {
   type PublicGroup,
 } from '@/lib/chat/joining'
 import { confirmAction } from '@/lib/core/alerts'
-import { useDebouncedValue } from '@/lib/core/debouncedValue'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
 /** The directory of public groups, and the way in for those who have a code. */
 export function ExploreGroups() {

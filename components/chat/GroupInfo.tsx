@@ -20,7 +20,7 @@ import {
   type Group,
 } from '@/lib/chat/groups'
 import { confirmAction } from '@/lib/core/alerts'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
 /** A group: what it is, who belongs to it, and for its owner how it is run. */
 export function GroupInfo() {

@@ -8,8 +8,8 @@ import { EmptyState } from '@/components/core/EmptyState'
 import { Page } from '@/components/core/Page'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { useAnswerInvite, useGroupInvites, type GroupInvite } from '@/lib/chat/joining'
-import { useLiveText } from '@/lib/core/liveText'
-import { personName } from '@/lib/core/people'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { personName } from '@/lib/core/texts/people'
 
 /** The groups that invited the member. */
 export function GroupInvites() {

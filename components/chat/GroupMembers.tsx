@@ -6,8 +6,8 @@ import { Card } from '@/components/core/Card'
 import { PersonRow } from '@/components/core/PersonRow'
 import { inGroupOrder, useRemoveMember, type Group, type GroupMember } from '@/lib/chat/groups'
 import { confirmAction } from '@/lib/core/alerts'
-import { useLiveText } from '@/lib/core/liveText'
-import { personName } from '@/lib/core/people'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { personName } from '@/lib/core/texts/people'
 
 interface GroupMembersProps {
   group: Group

@@ -17,9 +17,9 @@ import { useGroupInviteCount } from '@/lib/chat/joining'
 import { bodyLine } from '@/lib/chat/messages'
 import { inboxAvatarKind } from '@/lib/core/avatarLooks'
 import { useNow } from '@/lib/core/clock'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useLiveText } from '@/lib/core/liveText'
-import { useWatched } from '@/lib/core/watched'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { useWatched } from '@/lib/core/screens/watched'
 
 /** The member's conversations, direct ones and groups apart. */
 export function Inbox() {

@@ -5,8 +5,8 @@ import { Card } from '@/components/core/Card'
 import { IconButton } from '@/components/core/IconButton'
 import { PersonRow } from '@/components/core/PersonRow'
 import { useAnswerRequest, useJoinRequests } from '@/lib/chat/groups'
-import { useLiveText } from '@/lib/core/liveText'
-import { personName } from '@/lib/core/people'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { personName } from '@/lib/core/texts/people'
 
 /** Those who ask to join, each to be let in or not; nothing while nobody does. */
 export function JoinRequests({ groupId }: { groupId: string }) {

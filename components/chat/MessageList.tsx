@@ -13,7 +13,7 @@ import { useJump, useReadingPlace } from '@/lib/chat/readingPlace'
 import { useReadMarker } from '@/lib/chat/readMarker'
 import type { Room } from '@/lib/chat/room'
 import { useNow } from '@/lib/core/clock'
-import { useWatched } from '@/lib/core/watched'
+import { useWatched } from '@/lib/core/screens/watched'
 
 const MOST_COUNTED = 99
 

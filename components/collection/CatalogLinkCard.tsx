@@ -13,7 +13,7 @@ import type { ItemActions } from '@/lib/collection/itemActions'
 import { useIsListed } from '@/lib/collection/itemReads'
 import type { CollectionItemRecord } from '@/lib/collection/items'
 import { confirmAction } from '@/lib/core/alerts'
-import type { CatalogModel } from '@/lib/core/catalogSearch'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
 
 interface CatalogLinkCardProps {
   item: CollectionItemRecord

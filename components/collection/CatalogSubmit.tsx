@@ -23,10 +23,10 @@ import {
   useSubmission,
   type SubmissionForm,
 } from '@/lib/collection/submissions'
-import { labelOf } from '@/lib/core/categoryStore'
-import { scaleLabel, SCALES } from '@/lib/core/options'
-import { useLiveText } from '@/lib/core/liveText'
-import { useGuestMode } from '@/lib/core/session'
+import { labelOf } from '@/lib/core/categories/categoryStore'
+import { scaleLabel, SCALES } from '@/lib/core/texts/options'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { useGuestMode } from '@/lib/core/session/session'
 
 /** The screen on which members propose what the catalog lacks. */
 export function CatalogSubmit() {

@@ -9,8 +9,8 @@ import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { Spinner } from '@/components/core/Spinner'
 import { CABINET_LAB_ORIGIN } from '@/lib/cabinet/page/labPage'
 import type { CollectionStatus } from '@/lib/collection/items'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useGuestMode, useSessionStore } from '@/lib/core/session'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useGuestMode, useSessionStore } from '@/lib/core/session/session'
 import { useInsets } from '@/lib/core/theme'
 
 const MAIN_TABS = ['models', 'saved'] as const

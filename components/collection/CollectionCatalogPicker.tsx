@@ -15,8 +15,8 @@ import {
   COLLECTION_CATALOG_LIMIT,
   useCollectionCatalog,
   type CatalogModel,
-} from '@/lib/core/catalogSearch'
-import { useClosing } from '@/lib/core/closing'
+} from '@/lib/core/categories/catalogSearch'
+import { useClosing } from '@/lib/core/screens/closing'
 import { listView } from '@/lib/core/lists/pagedList'
 import { useInsets } from '@/lib/core/theme'
 

@@ -6,7 +6,7 @@ import { Pressable, Text, View } from 'react-native'
 import { Icon } from '@/components/core/Icon'
 import { Spinner } from '@/components/core/Spinner'
 import type { CollectionPhoto } from '@/lib/collection/covers'
-import type { CatalogModel } from '@/lib/core/catalogSearch'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
 
 interface CollectionCoverProps {
   item: { id: string; catalog_items: CatalogModel | null }

@@ -26,10 +26,10 @@ import {
 import type { CollectionItemRecord, CollectionStatus } from '@/lib/collection/items'
 import { useSaveItem } from '@/lib/collection/saveItem'
 import { confirmAction } from '@/lib/core/alerts'
-import type { CatalogModel } from '@/lib/core/catalogSearch'
-import { useClosing } from '@/lib/core/closing'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import { useClosing } from '@/lib/core/screens/closing'
 import { COLLECTION_TABS } from '@/lib/collection/items'
-import { BOX_CONDITIONS, boxConditionLabel } from '@/lib/core/options'
+import { BOX_CONDITIONS, boxConditionLabel } from '@/lib/core/texts/options'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 
 interface CollectionEditorProps {

@@ -10,11 +10,11 @@ import {
   percentOf,
   type CollectionStatsRecord,
 } from '@/lib/collection/stats'
-import { hexOf } from '@/lib/core/categoryStore'
+import { hexOf } from '@/lib/core/categories/categoryStore'
 import { COLLECTION_TABS } from '@/lib/collection/items'
-import { useLiveText } from '@/lib/core/liveText'
-import { ntd } from '@/lib/core/money'
-import { boxConditionLabel } from '@/lib/core/options'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { ntd } from '@/lib/core/texts/money'
+import { boxConditionLabel } from '@/lib/core/texts/options'
 
 /** The collection in a few figures; a press shows the others. */
 export function StatsCard({

@@ -22,11 +22,11 @@ import { collectionBrand, collectionName } from '@/lib/collection/itemForm'
 import { useCollectionList } from '@/lib/collection/itemReads'
 import type { CollectionItemRecord, CollectionStatus } from '@/lib/collection/items'
 import { useCollectionStats } from '@/lib/collection/stats'
-import type { CatalogModel } from '@/lib/core/catalogSearch'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
 import { COLLECTION_TABS } from '@/lib/collection/items'
-import { useDebouncedValue } from '@/lib/core/debouncedValue'
-import { useLiveText } from '@/lib/core/liveText'
-import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
+import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindow'
 
 interface CollectionWorkspaceProps {
   uid: string

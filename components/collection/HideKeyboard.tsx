@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Keyboard } from 'react-native'
 
 import { TextLink } from '@/components/core/TextLink'
-import { useKeyboardVisible } from '@/lib/core/keyboardVisible'
+import { useKeyboardVisible } from '@/lib/core/screens/keyboardVisible'
 
 /** There while somebody types; at the end of its line. */
 export function HideKeyboard() {

@@ -20,10 +20,10 @@ import {
 } from '@/lib/collection/catalogItem'
 import { orderVersions, useCatalogVersions, versionLabel } from '@/lib/collection/catalogVersions'
 import { useShowcases } from '@/lib/collection/showcase'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/options'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { scaleLabel } from '@/lib/core/texts/options'
+import { useGuestMode } from '@/lib/core/session/session'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** The page of a product: who shows it, who sells it, and the ways into the own collection. */

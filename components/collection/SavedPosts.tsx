@@ -8,8 +8,8 @@ import { OwnPull } from '@/components/core/lists/OwnPull'
 import { usePagedRows } from '@/components/core/lists/pagedRows'
 import { GridSkeleton } from '@/components/core/Skeleton'
 import { PostThumb } from '@/components/post/PostThumb'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useContentWidth, useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useContentWidth, useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindow'
 import { useSavedPosts } from '@/lib/post/savedPosts'
 
 const COLUMNS = 3

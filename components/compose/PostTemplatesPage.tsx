@@ -24,7 +24,7 @@ import {
   type PostTemplateRecord,
 } from '@/lib/compose/templates'
 import { confirmAction, showFailure } from '@/lib/core/alerts'
-import { useLiveText } from '@/lib/core/liveText'
+import { useLiveText } from '@/lib/core/texts/liveText'
 
 /** The member's templates in their order; their content is changed on the compose screen. */
 export function PostTemplatesPage() {

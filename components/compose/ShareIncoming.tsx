@@ -7,7 +7,7 @@ import { Spinner } from '@/components/core/Spinner'
 import { decideShareExit, SHARE_INCOMING_PATH } from '@/lib/compose/incomingShare'
 import { receiveShare } from '@/lib/compose/receiveShare'
 import { peekShareHandoffId } from '@/lib/compose/shareHandoff'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import { toast } from '@/lib/core/toast'
 import { clearReturnTo, peekReturnTo } from '@/lib/shell/returnPath'
 

@@ -9,8 +9,8 @@ import { TextLink } from '@/components/core/TextLink'
 import type { FormTemplates } from '@/lib/compose/formTemplates'
 import { MAX_TEMPLATE_NAME, validateTemplateName } from '@/lib/compose/templateRules'
 import { templateSummary } from '@/lib/compose/templates'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useLiveText } from '@/lib/core/liveText'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useLiveText } from '@/lib/core/texts/liveText'
 
 interface TemplateBarProps {
   state: FormTemplates

@@ -13,9 +13,9 @@ import { contestHistoryQuery, contestListQuery } from '@/lib/contests/contests'
 import { useContestColors } from '@/lib/contests/look'
 import { participationQuery } from '@/lib/contests/participation'
 import { listView } from '@/lib/core/lists/pagedList'
-import { useReader } from '@/lib/core/session'
-import { useFreshOnReturn } from '@/lib/core/watched'
-import { useDesktopColumn } from '@/lib/core/wideWindow'
+import { useReader } from '@/lib/core/session/session'
+import { useFreshOnReturn } from '@/lib/core/screens/watched'
+import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 interface ContestHubProps {

@@ -21,8 +21,8 @@ import {
 import { pickText } from '@/lib/contests/texts'
 import { serverNow, stamp } from '@/lib/core/clock'
 import { SUPPORT_EMAIL } from '@/lib/core/addresses'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { copyText } from '@/lib/core/shareLinks'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { copyText } from '@/lib/core/screens/shareLinks'
 import { toast } from '@/lib/core/toast'
 
 const timeOf = (at: string | null) => stamp(at, 'YYYY/MM/DD HH:mm')

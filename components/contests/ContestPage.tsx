@@ -10,7 +10,7 @@ import { isContestNotFound } from '@/lib/contests/calls'
 import { useContestColors } from '@/lib/contests/look'
 import { listEnd } from '@/lib/core/lists/pagedList'
 import { useInsets } from '@/lib/core/theme'
-import { useDesktopColumn } from '@/lib/core/wideWindow'
+import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 
 /** A screen in the colours of the contests; its content scrolls by itself. */
 export function ContestScreen({ title, children }: PropsWithChildren<{ title: string }>) {

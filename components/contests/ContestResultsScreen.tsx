@@ -25,9 +25,9 @@ import {
   type RankedRow,
 } from '@/lib/contests/results'
 import { stamp } from '@/lib/core/clock'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useLiveText } from '@/lib/core/liveText'
-import { useReader } from '@/lib/core/session'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { useReader } from '@/lib/core/session/session'
 import { useInsets } from '@/lib/core/theme'
 
 /** What came of a contest. */

@@ -8,7 +8,7 @@ import { Muted } from '@/components/contests/ContestText'
 import { contestField, type ContestRecord } from '@/lib/contests/contests'
 import { useContestColors } from '@/lib/contests/look'
 import { contestPeriod, type ContestPhase } from '@/lib/contests/phases'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
 /** What a contest is called in the reader's language. */
 export function useContestName() {

@@ -14,8 +14,8 @@ import { canSubmitIn, canVoteIn, canWithdrawIn } from '@/lib/contests/phases'
 import { pickText } from '@/lib/contests/texts'
 import { myVotesQuery } from '@/lib/contests/votes'
 import { stamp } from '@/lib/core/clock'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useGuestMode } from '@/lib/core/session/session'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 const KINDS = ['reschedule', 'delay', 'abort', 'notice'] as const

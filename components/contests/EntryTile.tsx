@@ -7,8 +7,8 @@ import { EntryImage } from '@/components/contests/EntryImage'
 import type { ContestEntry, ContestEntryCardRecord } from '@/lib/contests/entries'
 import { useContestColors } from '@/lib/contests/look'
 import type { ContestVotesRecord } from '@/lib/contests/votes'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useContentWidth } from '@/lib/core/wideWindow'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useContentWidth } from '@/lib/core/screens/wideWindow'
 
 export const TILE_GAP = 14
 const EDGE = 18

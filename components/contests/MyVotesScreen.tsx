@@ -18,7 +18,7 @@ import {
   type ContestVotesRecord,
 } from '@/lib/contests/votes'
 import { confirmAction } from '@/lib/core/alerts'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
 /** The member's votes in one contest. */
 export function MyVotesScreen() {

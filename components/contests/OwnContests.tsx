@@ -9,7 +9,7 @@ import { ContestRow } from '@/components/contests/ContestRow'
 import { Muted, SectionHead } from '@/components/contests/ContestText'
 import { useContestColors } from '@/lib/contests/look'
 import type { ContestParticipationRecord } from '@/lib/contests/participation'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
 /** The contests that the member entered or voted in. */
 export function OwnContests({ items }: { items: readonly ContestParticipationRecord[] }) {

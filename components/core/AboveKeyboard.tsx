@@ -1,6 +1,6 @@
 import { KeyboardAvoidingView, type ViewProps } from 'react-native'
 
-import { useKeyboardVisible } from '@/lib/core/keyboardVisible'
+import { useKeyboardVisible } from '@/lib/core/screens/keyboardVisible'
 
 /** Fills its place, and keeps what it holds above the keyboard. */
 export function AboveKeyboard({ style, children }: Pick<ViewProps, 'style' | 'children'>) {

@@ -3,8 +3,8 @@ import * as ImagePicker from 'expo-image-picker'
 import { Alert, type AlertButton } from 'react-native'
 
 import { AlbumPicker } from '@/components/core/AlbumPicker'
-import { setFailureReporter } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { setFailureReporter } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 jest.mock('expo-image-picker', () => ({
   requestCameraPermissionsAsync: jest.fn(),

@@ -3,7 +3,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { CatalogTagModal } from '@/components/core/CatalogTagModal'
 import { Field } from '@/components/core/Field'
-import type { CatalogTag } from '@/lib/core/catalogSearch'
+import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
 
 interface CatalogLinkProps {
   item: CatalogTag | null

@@ -2,10 +2,10 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
 
 import { CatalogTagModal } from '@/components/core/CatalogTagModal'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 
 const mockRequest = jest.fn()
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: jest.requireActual('@supabase/supabase-js').createClient('http://backend.test', 'key', {
     auth: { persistSession: false, autoRefreshToken: false },
     global: { fetch: (...request: unknown[]) => mockRequest(...request) },

@@ -9,7 +9,7 @@ import { ListFailed } from '@/components/core/lists/ListFailed'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import { SearchField } from '@/components/core/SearchField'
-import { useCatalogTagSearch, type CatalogTag } from '@/lib/core/catalogSearch'
+import { useCatalogTagSearch, type CatalogTag } from '@/lib/core/categories/catalogSearch'
 import { listView } from '@/lib/core/lists/pagedList'
 import { useInsets } from '@/lib/core/theme'
 

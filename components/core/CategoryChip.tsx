@@ -1,8 +1,8 @@
 import { Pressable, Text } from 'react-native'
 
 import { Chip } from '@/components/core/Chip'
-import { hexOf, labelOf } from '@/lib/core/categoryStore'
-import { useLiveText } from '@/lib/core/liveText'
+import { hexOf, labelOf } from '@/lib/core/categories/categoryStore'
+import { useLiveText } from '@/lib/core/texts/liveText'
 
 export interface CategoryChipLook {
   variant?: 'accent' | 'accentSoft' | 'color'

@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react-native'
 
 import { CategoryPicker } from '@/components/core/CategoryPicker'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 
 const text = i18n.getFixedT('zh-Hant', 'categories')
 const onSelect = jest.fn()

@@ -10,9 +10,9 @@ import {
   CATEGORY_DISPLAY_GROUPS,
   filterCategoriesByDisplayGroup,
   type CategoryDisplayGroup,
-} from '@/lib/core/categories'
-import { labelOf, useCategories } from '@/lib/core/categoryStore'
-import { useLiveText } from '@/lib/core/liveText'
+} from '@/lib/core/categories/categories'
+import { labelOf, useCategories } from '@/lib/core/categories/categoryStore'
+import { useLiveText } from '@/lib/core/texts/liveText'
 
 interface CategoryPickerProps extends CategoryChipLook {
   selected: readonly string[]

@@ -3,7 +3,7 @@ import { ScrollView, View, type LayoutChangeEvent } from 'react-native'
 
 import { Chip } from '@/components/core/Chip'
 import { Field } from '@/components/core/Field'
-import { useLiveText } from '@/lib/core/liveText'
+import { useLiveText } from '@/lib/core/texts/liveText'
 
 interface ChipsProps<Value> {
   label?: string

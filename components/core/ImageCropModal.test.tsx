@@ -4,7 +4,7 @@ import { State } from 'react-native-gesture-handler'
 import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-handler/jest-utils'
 
 import { ImageCropModal } from '@/components/core/ImageCropModal'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 
 const onDone = jest.fn()
 const onCancel = jest.fn()

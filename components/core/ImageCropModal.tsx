@@ -11,7 +11,7 @@ import { ZoomSlider } from '@/components/core/ZoomSlider'
 import type { CropFractions } from '@/lib/core/images/crop'
 import { cropInFrame, cropStage, holdPan, ZOOM_MAX } from '@/lib/core/images/cropGeometry'
 import { useInsets } from '@/lib/core/theme'
-import { useIsDesktop } from '@/lib/core/wideWindow'
+import { useIsDesktop } from '@/lib/core/screens/wideWindow'
 
 interface CropDialogProps {
   uri: string

@@ -6,7 +6,7 @@ import { PageNotice, type Notice } from '@/components/core/PageNotice'
 import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { Spinner } from '@/components/core/Spinner'
 import { OwnPull } from '@/components/core/lists/OwnPull'
-import { useKeyboardVisible } from '@/lib/core/keyboardVisible'
+import { useKeyboardVisible } from '@/lib/core/screens/keyboardVisible'
 import { useInsets } from '@/lib/core/theme'
 
 interface PageProps extends PropsWithChildren {

@@ -2,8 +2,8 @@ import type { PropsWithChildren, ReactNode } from 'react'
 
 import { Avatar } from '@/components/core/Avatar'
 import { ListRow } from '@/components/core/ListRow'
-import { useLiveText } from '@/lib/core/liveText'
-import { personName, type PersonNames } from '@/lib/core/people'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { personName, type PersonNames } from '@/lib/core/texts/people'
 
 interface PersonRowProps extends PropsWithChildren {
   /** The member's id, which picks the colour of the letter. */

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 
 import { Icon } from '@/components/core/Icon'
 import { Spinner } from '@/components/core/Spinner'
-import { useIsDesktop } from '@/lib/core/wideWindow'
+import { useIsDesktop } from '@/lib/core/screens/wideWindow'
 
 interface FormPhoto {
   /** A local file or the address of a stored picture; it tells the photos apart. */

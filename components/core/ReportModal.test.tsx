@@ -3,12 +3,12 @@ import { Alert } from 'react-native'
 
 import { ReportModal } from '@/components/core/ReportModal'
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { i18n } from '@/lib/core/i18n'
-import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { i18n } from '@/lib/core/texts/i18n'
+import { useSessionStore, type SessionState } from '@/lib/core/session/session'
 import { subscribeToast } from '@/lib/core/toast'
 
 const mockRequest = jest.fn()
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: jest.requireActual('@supabase/supabase-js').createClient('http://backend.test', 'key', {
     auth: { persistSession: false, autoRefreshToken: false },
     global: { fetch: (...request: unknown[]) => mockRequest(...request) },

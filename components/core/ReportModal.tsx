@@ -6,7 +6,7 @@ import { Button } from '@/components/core/Button'
 import { Chip } from '@/components/core/Chip'
 import { Sheet } from '@/components/core/Sheet'
 import { TextField } from '@/components/core/TextField'
-import { userMessage } from '@/lib/core/errors'
+import { userMessage } from '@/lib/core/texts/errors'
 import { useLatestRef } from '@/lib/core/latestRef'
 import {
   REPORT_DETAIL_MAX,
@@ -15,7 +15,7 @@ import {
   type ReportReason,
   type ReportTargetType,
 } from '@/lib/core/memberReports'
-import { getGuestMode, useGuestMode } from '@/lib/core/session'
+import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
 import { toast } from '@/lib/core/toast'
 
 const TITLES = {

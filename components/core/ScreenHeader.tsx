@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { IconButton } from '@/components/core/IconButton'
-import { goBackOrHome } from '@/lib/core/goBackOrHome'
+import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
 import { useInsets } from '@/lib/core/theme'
 
 interface ScreenHeaderProps {

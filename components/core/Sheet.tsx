@@ -13,7 +13,7 @@ import { scheduleOnRN } from 'react-native-worklets'
 
 import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 import { IconButton } from '@/components/core/IconButton'
-import { useKeyboardVisible } from '@/lib/core/keyboardVisible'
+import { useKeyboardVisible } from '@/lib/core/screens/keyboardVisible'
 import { useInsets } from '@/lib/core/theme'
 
 const OPEN_MS = 280

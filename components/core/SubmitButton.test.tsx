@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react-native'
 
 import { SubmitButton } from '@/components/core/SubmitButton'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 
 beforeAll(() => i18n.changeLanguage('en'))
 

@@ -6,7 +6,7 @@ import { CategoryChip } from '@/components/core/CategoryChip'
 import { Chip } from '@/components/core/Chip'
 import { SearchField } from '@/components/core/SearchField'
 import { Sheet } from '@/components/core/Sheet'
-import type { CategoryDisplayGroup } from '@/lib/core/categories'
+import type { CategoryDisplayGroup } from '@/lib/core/categories/categories'
 
 interface CategoryFilterModalProps {
   open: boolean

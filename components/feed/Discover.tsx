@@ -11,10 +11,13 @@ import { DiscoverSearchBar, MarketRow } from '@/components/feed/DiscoverSearchBa
 import { MemberResults } from '@/components/feed/MemberResults'
 import { PostResults } from '@/components/feed/PostResults'
 import { SlidingBar } from '@/components/core/lists/SlidingBar'
-import { CATEGORY_DISPLAY_GROUPS, filterCategoriesByDisplayGroup } from '@/lib/core/categories'
-import { useCategories } from '@/lib/core/categoryStore'
+import {
+  CATEGORY_DISPLAY_GROUPS,
+  filterCategoriesByDisplayGroup,
+} from '@/lib/core/categories/categories'
+import { useCategories } from '@/lib/core/categories/categoryStore'
 import { useInsets } from '@/lib/core/theme'
-import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
+import { useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindow'
 import { useContestColors } from '@/lib/contests/look'
 import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverControls'
 import { useDiscoverReports } from '@/lib/feed/discoverReports'

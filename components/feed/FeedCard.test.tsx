@@ -4,7 +4,7 @@ import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-han
 
 import { FeedCard, type FeedCardProps } from '@/components/feed/FeedCard'
 import { PLAIN_POST } from '@/dev/testing/plainPost'
-import '@/lib/core/i18n'
+import '@/lib/core/texts/i18n'
 import type { PostRecord } from '@/lib/post/postRecords'
 
 const POST: PostRecord = {

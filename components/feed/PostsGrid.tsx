@@ -7,7 +7,7 @@ import { Skeleton } from '@/components/core/Skeleton'
 import { ListUnderHeader } from '@/components/core/lists/ListUnderHeader'
 import { usePagedRows, type PagedRows } from '@/components/core/lists/pagedRows'
 import { PostThumb } from '@/components/post/PostThumb'
-import { useContentWidth } from '@/lib/core/wideWindow'
+import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import type { PostTile } from '@/lib/feed/discoverGrid'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 

@@ -7,8 +7,8 @@ import { Sheet } from '@/components/core/Sheet'
 import { TextField } from '@/components/core/TextField'
 import { SpecRows } from '@/components/market/SpecRows'
 import { serverNow } from '@/lib/core/clock'
-import { intlLocaleOf } from '@/lib/core/i18n'
-import { ntd } from '@/lib/core/money'
+import { intlLocaleOf } from '@/lib/core/texts/i18n'
+import { ntd } from '@/lib/core/texts/money'
 import { parseGroupOrderText, type ImportedGroupOrderDraft } from '@/lib/group-orders/textParser'
 
 const TEXT_MAX = 12_000

@@ -4,7 +4,7 @@ import { Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { CentredText } from '@/components/core/CentredText'
 import { TextField } from '@/components/core/TextField'
-import { ntd } from '@/lib/core/money'
+import { ntd } from '@/lib/core/texts/money'
 import { TEXT_MAX, type GroupOrderRecord } from '@/lib/group-orders/orders'
 
 const EMPHASIS = <Text className="text-accent font-display-medium" />

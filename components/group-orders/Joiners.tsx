@@ -5,9 +5,9 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { PersonRow } from '@/components/core/PersonRow'
 import { stamp } from '@/lib/core/clock'
-import { useLiveText } from '@/lib/core/liveText'
-import { ntd } from '@/lib/core/money'
-import { personName } from '@/lib/core/people'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { ntd } from '@/lib/core/texts/money'
+import { personName } from '@/lib/core/texts/people'
 import { eventText, type GroupOrderEvent } from '@/lib/group-orders/changeLog'
 import {
   diffJoinItems,

@@ -13,7 +13,7 @@ import { ManageHeader, StatusCard } from '@/components/group-orders/ManageHeader
 import { ReviewSubmitModal } from '@/components/market/ReviewSubmitModal'
 import { TradeActions } from '@/components/market/TradeActions'
 import { groupOrderShareUrl } from '@/lib/core/addresses'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useGroupOrderEvents, type GroupOrderEvent } from '@/lib/group-orders/changeLog'
 import {
   useJoiners,

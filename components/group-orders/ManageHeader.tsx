@@ -7,9 +7,9 @@ import { Invitees } from '@/components/group-orders/Invitees'
 import { Figures } from '@/components/group-orders/OrderSummary'
 import { SpecRows } from '@/components/market/SpecRows'
 import { stamp, useNowUntil } from '@/lib/core/clock'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useLiveText } from '@/lib/core/liveText'
-import { ntd } from '@/lib/core/money'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { ntd } from '@/lib/core/texts/money'
 import type { useManageOrder } from '@/lib/group-orders/managing'
 import {
   formatCountdown,

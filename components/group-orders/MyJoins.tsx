@@ -7,10 +7,10 @@ import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { StoredPhoto } from '@/components/core/StoredPhoto'
 import { useNow } from '@/lib/core/clock'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useLiveText } from '@/lib/core/liveText'
-import { ntd } from '@/lib/core/money'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { ntd } from '@/lib/core/texts/money'
+import { useGuestMode } from '@/lib/core/session/session'
 import {
   joinSubtotal,
   myJoinsKey,

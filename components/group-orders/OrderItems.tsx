@@ -6,7 +6,7 @@ import { Card } from '@/components/core/Card'
 import { IconButton } from '@/components/core/IconButton'
 import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageViewer'
 import { StoredPhoto } from '@/components/core/StoredPhoto'
-import { ntd } from '@/lib/core/money'
+import { ntd } from '@/lib/core/texts/money'
 import { itemCap } from '@/lib/group-orders/joins'
 import type { GroupOrderItem, GroupOrderRecord } from '@/lib/group-orders/orders'
 

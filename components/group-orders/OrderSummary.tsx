@@ -2,8 +2,8 @@ import { Trans, useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { Card } from '@/components/core/Card'
-import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/options'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { scaleLabel } from '@/lib/core/texts/options'
 import {
   formatCountdown,
   isEffectivelyOpen,

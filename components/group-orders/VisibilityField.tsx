@@ -7,7 +7,7 @@ import { ChoiceChips } from '@/components/core/ChoiceChips'
 import { Icon } from '@/components/core/Icon'
 import { ListRow } from '@/components/core/ListRow'
 import { InviteSheet } from '@/components/group-orders/InviteSheet'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { useOwnGroups } from '@/lib/group-orders/opening'
 import { VISIBILITIES, type OrderForm } from '@/lib/group-orders/orderForm'
 

@@ -14,8 +14,8 @@ import { Spinner } from '@/components/core/Spinner'
 import { StoredPhoto } from '@/components/core/StoredPhoto'
 import { TradeRow } from '@/components/market/TradeRow'
 import { fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
-import { useLiveText } from '@/lib/core/liveText'
-import { ntd } from '@/lib/core/money'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { ntd } from '@/lib/core/texts/money'
 import {
   listingName,
   useAllSiblings,

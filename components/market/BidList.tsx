@@ -10,7 +10,7 @@ import { PersonRow } from '@/components/core/PersonRow'
 import { Sheet } from '@/components/core/Sheet'
 import { Tag } from '@/components/core/Tag'
 import { stamp } from '@/lib/core/clock'
-import { ntd } from '@/lib/core/money'
+import { ntd } from '@/lib/core/texts/money'
 import type { AuctionRecord } from '@/lib/market/auctions'
 import { TOP_BIDS, useAllBids, useTopBids, type AuctionBidRecord } from '@/lib/market/bids'
 

@@ -10,8 +10,8 @@ import {
   OPENED_STATES,
   tradeOptionLabel,
   type TradeOptionList,
-} from '@/lib/core/options'
-import { useLiveText } from '@/lib/core/liveText'
+} from '@/lib/core/texts/options'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import type { ConditionValue } from '@/lib/market/condition'
 
 interface ConditionFieldsProps<Value> {

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next'
 
 import { TradeReviews } from '@/components/market/TradeReviews'
-import { useLiveText } from '@/lib/core/liveText'
-import { personName } from '@/lib/core/people'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { personName } from '@/lib/core/texts/people'
 import { dealReviewsKey, type DealRecord, type DealRole } from '@/lib/market/deals'
 
 /** How buyer and seller rate each other after a deal. */

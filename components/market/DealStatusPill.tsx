@@ -1,6 +1,6 @@
 import { Text } from 'react-native'
 
-import { useLiveText } from '@/lib/core/liveText'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import { dealStatusLabel } from '@/lib/market/deals'
 
 /** The badge grows stronger as a deal advances, and greys out when it is cancelled. */

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native'
 
 import { Card } from '@/components/core/Card'
 import { stamp } from '@/lib/core/clock'
-import { useLiveText } from '@/lib/core/liveText'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import {
   fmtFieldValue,
   listingFieldLabel,

@@ -11,7 +11,7 @@ import { GroupOrdersBrowsePane } from '@/components/group-orders/GroupOrdersBrow
 import { AuctionsBrowsePane } from '@/components/market/AuctionsBrowsePane'
 import { ListingsBrowsePane } from '@/components/market/ListingsBrowsePane'
 import type { MarketPaneProps } from '@/components/market/MarketFilter'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** What there is to browse, in the order of the tabs. */

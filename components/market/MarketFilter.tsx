@@ -8,9 +8,9 @@ import { ChoiceChips } from '@/components/core/ChoiceChips'
 import { FilterChip } from '@/components/core/lists/FilterChip'
 import { SearchField } from '@/components/core/SearchField'
 import { Sheet } from '@/components/core/Sheet'
-import { hexOf, labelOf } from '@/lib/core/categoryStore'
-import { scaleLabel, SCALES } from '@/lib/core/options'
-import { useLiveText } from '@/lib/core/liveText'
+import { hexOf, labelOf } from '@/lib/core/categories/categoryStore'
+import { scaleLabel, SCALES } from '@/lib/core/texts/options'
+import { useLiveText } from '@/lib/core/texts/liveText'
 
 /** What every list of the market gets from its screen, which keeps it while the lists change. */
 export interface MarketPaneProps {

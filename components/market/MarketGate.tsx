@@ -3,7 +3,7 @@ import { Text } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { MARKET_MIN_LIKES, MARKET_MIN_POSTS, useMarketGate } from '@/lib/market/eligibility'
 
 const ACTIONS = { listing: 'gate.actionListing', wanted: 'gate.actionWanted' } as const

@@ -6,9 +6,9 @@ import { EmptyState } from '@/components/core/EmptyState'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { RowButtons, TradeRow } from '@/components/market/TradeRow'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useLiveText } from '@/lib/core/liveText'
-import { ntd } from '@/lib/core/money'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { ntd } from '@/lib/core/texts/money'
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
 import {
   useDeleteWanted,

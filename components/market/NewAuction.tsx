@@ -21,7 +21,7 @@ import {
   paymentMethodLabel,
   scaleLabel,
   SCALES,
-} from '@/lib/core/options'
+} from '@/lib/core/texts/options'
 import {
   ANTI_SNIPE_OPTIONS,
   AUCTION_MAX_IMAGES,
@@ -32,7 +32,7 @@ import {
   useNewAuction,
 } from '@/lib/market/newAuction'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { useLiveText } from '@/lib/core/liveText'
+import { useLiveText } from '@/lib/core/texts/liveText'
 
 /** The form that opens an auction. */
 export function NewAuction() {

@@ -15,7 +15,7 @@ import { ConditionFields } from '@/components/market/ConditionFields'
 import { ListingItemCard } from '@/components/market/ListingItemCard'
 import { MarketGate } from '@/components/market/MarketGate'
 import { TradeTerms } from '@/components/market/TradeTerms'
-import { useLiveText } from '@/lib/core/liveText'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import { LEGACY_OPENED } from '@/lib/market/condition'
 import { useMarketGate } from '@/lib/market/eligibility'
 import {

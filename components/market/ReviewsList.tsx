@@ -10,7 +10,7 @@ import { PersonRow } from '@/components/core/PersonRow'
 import { Tag } from '@/components/core/Tag'
 import { Stars } from '@/components/market/ReviewCard'
 import { stamp } from '@/lib/core/clock'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useReviews, useReviewsSummary, type ReviewRecord } from '@/lib/market/reviews'
 
 /** The screen of all reviews that a member received. */

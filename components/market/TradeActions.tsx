@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Button } from '@/components/core/Button'
 import { IconButton } from '@/components/core/IconButton'
 import { showAlertActions } from '@/lib/core/alerts'
-import { shareExternalUrl } from '@/lib/core/shareLinks'
+import { shareExternalUrl } from '@/lib/core/screens/shareLinks'
 
 /** A link, and what is sent with it. */
 export interface TradeShare {

@@ -2,8 +2,8 @@ import { useTranslation } from 'react-i18next'
 import { Text } from 'react-native'
 
 import { Card } from '@/components/core/Card'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useSessionStore } from '@/lib/core/session'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useSessionStore } from '@/lib/core/session/session'
 
 /** Tells a member who may not trade why, and leads to the appeal. */
 export function TradeFrozenBanner() {

@@ -5,7 +5,7 @@ import { Button } from '@/components/core/Button'
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { ReviewCard } from '@/components/market/ReviewCard'
 import { ReviewSubmitModal } from '@/components/market/ReviewSubmitModal'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useReview, useTradeReviews, type Trade } from '@/lib/market/reviews'
 
 interface TradeReviewsProps {

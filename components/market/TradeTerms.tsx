@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
 import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
-import { countyLabel, TW_COUNTIES } from '@/lib/core/options'
+import { countyLabel, TW_COUNTIES } from '@/lib/core/texts/options'
 import { TRADE_METHODS, tradeMethodLabel } from '@/lib/market/listings'
 
 interface TradeTermsProps {

@@ -3,8 +3,8 @@ import { Text } from 'react-native'
 
 import { Card } from '@/components/core/Card'
 import { PersonRow } from '@/components/core/PersonRow'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import type { PersonNames } from '@/lib/core/people'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import type { PersonNames } from '@/lib/core/texts/people'
 
 interface TraderCardProps extends PropsWithChildren {
   /** None once the account is gone. */

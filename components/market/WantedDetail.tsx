@@ -14,12 +14,12 @@ import { ShareButton, TradeActions, type TradeShare } from '@/components/market/
 import { TradePhotos } from '@/components/market/TradePhotos'
 import { TraderCard } from '@/components/market/TraderCard'
 import { wantedShareUrl } from '@/lib/core/addresses'
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { useLiveText } from '@/lib/core/liveText'
-import { ntd } from '@/lib/core/money'
-import { countyLabel, paymentMethodLabel } from '@/lib/core/options'
-import { useGuestMode } from '@/lib/core/session'
-import { useShownValue } from '@/lib/core/shownValue'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { ntd } from '@/lib/core/texts/money'
+import { countyLabel, paymentMethodLabel } from '@/lib/core/texts/options'
+import { useGuestMode } from '@/lib/core/session/session'
+import { useShownValue } from '@/lib/core/screens/shownValue'
 import {
   useWanted,
   useWantedAnswer,

@@ -4,9 +4,9 @@ import { Pressable, Text, View } from 'react-native'
 import { Icon } from '@/components/core/Icon'
 import { CustomTagChip } from '@/components/post/CustomTagChip'
 import { HashChip } from '@/components/post/HashChip'
-import { labelOf } from '@/lib/core/categoryStore'
-import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/options'
+import { labelOf } from '@/lib/core/categories/categoryStore'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { scaleLabel } from '@/lib/core/texts/options'
 import { customTagsOf } from '@/lib/post/customTags'
 
 interface CardChipsProps {

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
-import { ntd } from '@/lib/core/money'
+import { ntd } from '@/lib/core/texts/money'
 
 interface CardSaleLineProps {
   forSale: boolean

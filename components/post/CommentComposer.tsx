@@ -7,7 +7,7 @@ import { Button } from '@/components/core/Button'
 import { IconButton } from '@/components/core/IconButton'
 import { TextButton } from '@/components/post/TextButton'
 import { MentionSuggestions } from '@/components/post/TextSuggestions'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useThemeColors } from '@/lib/core/theme'
 import {
   COMMENT_MAX,

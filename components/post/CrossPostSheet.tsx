@@ -3,7 +3,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Icon, type IconName } from '@/components/core/Icon'
 import { Sheet } from '@/components/core/Sheet'
-import { useShownValue } from '@/lib/core/shownValue'
+import { useShownValue } from '@/lib/core/screens/shownValue'
 import { getCrossPostTargets, type CrossPostTarget } from '@/lib/post/crossPost'
 import {
   crossPostFromSheet,

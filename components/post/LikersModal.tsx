@@ -8,11 +8,11 @@ import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import { ListFailed } from '@/components/core/lists/ListFailed'
 import { SheetRows } from '@/components/core/lists/SheetRows'
-import { useShownValue } from '@/lib/core/shownValue'
+import { useShownValue } from '@/lib/core/screens/shownValue'
 import { listView } from '@/lib/core/lists/pagedList'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import { LIKERS_MAX, useLikers } from '@/lib/post/likers'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
 interface LikersModalProps {
   /** The dialog is open while there is one. */

@@ -15,7 +15,7 @@ import { PhotoGrid } from '@/components/post/PhotoGrid'
 import { PostLabels } from '@/components/post/PostLabels'
 import { PostPreview } from '@/components/post/PostPreview'
 import { VideoLinks } from '@/components/post/VideoLinks'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useDeletePost } from '@/lib/post/postDetail'
 import {
   decideAfterDeleteFromEdit,

@@ -4,10 +4,10 @@ import { ScrollView, Text, View } from 'react-native'
 import { Card } from '@/components/core/Card'
 import { CroppedImage } from '@/components/core/CroppedImage'
 import { HashChip } from '@/components/post/HashChip'
-import { labelOf } from '@/lib/core/categoryStore'
-import { useLiveText } from '@/lib/core/liveText'
+import { labelOf } from '@/lib/core/categories/categoryStore'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import { postFrameRatio } from '@/lib/core/images/crop'
-import { useContentWidth } from '@/lib/core/wideWindow'
+import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import type { PostEditForm } from '@/lib/post/postEdit'
 
 const SENSITIVE_BLUR = 18

@@ -6,8 +6,8 @@ import { Button } from '@/components/core/Button'
 import { PriceField } from '@/components/core/PriceField'
 import { Sheet } from '@/components/core/Sheet'
 import { SwitchRow } from '@/components/core/SwitchRow'
-import { useShownValue } from '@/lib/core/shownValue'
-import { useGuestMode } from '@/lib/core/session'
+import { useShownValue } from '@/lib/core/screens/shownValue'
+import { useGuestMode } from '@/lib/core/session/session'
 import { digitsOf, useSavePostSale, type SaleForm, type SalePost } from '@/lib/post/postSale'
 
 interface PostSaleModalProps {

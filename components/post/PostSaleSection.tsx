@@ -4,8 +4,8 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { stamp } from '@/lib/core/clock'
-import { useLiveText } from '@/lib/core/liveText'
-import { ntd } from '@/lib/core/money'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { ntd } from '@/lib/core/texts/money'
 import type { PostRecord } from '@/lib/post/postRecords'
 import { fmtSaleValue, saleFieldLabel, type RevisionRecord } from '@/lib/post/saleHistory'
 

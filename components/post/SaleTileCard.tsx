@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { StorageThumbnail } from '@/components/core/StorageThumbnail'
-import { ntd } from '@/lib/core/money'
+import { ntd } from '@/lib/core/texts/money'
 import type { SaleTile } from '@/lib/post/salePosts'
 
 const PICTURE = { width: 112, height: 112, borderRadius: 12 } as const

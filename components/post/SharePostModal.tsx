@@ -6,8 +6,8 @@ import { Sheet } from '@/components/core/Sheet'
 import { ShareTargets } from '@/components/post/ShareTargets'
 import { ShareToConversations } from '@/components/post/ShareToConversations'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { useShownValue } from '@/lib/core/shownValue'
-import { useGuestMode } from '@/lib/core/session'
+import { useShownValue } from '@/lib/core/screens/shownValue'
+import { useGuestMode } from '@/lib/core/session/session'
 import type { SharePostPayload } from '@/lib/post/postShare'
 
 interface SharePostModalProps {

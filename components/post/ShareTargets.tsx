@@ -4,9 +4,9 @@ import { Pressable, Text, View } from 'react-native'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { getCrossPostTargets, runCrossPostAction, type CrossPostTarget } from '@/lib/post/crossPost'
 import { postShareUrl } from '@/lib/core/addresses'
-import { useLiveText } from '@/lib/core/liveText'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import { crossPostOf, postShareText, type SharePostPayload } from '@/lib/post/postShare'
-import { copyLink, openPlatformShare, shareExternalUrl } from '@/lib/core/shareLinks'
+import { copyLink, openPlatformShare, shareExternalUrl } from '@/lib/core/screens/shareLinks'
 
 interface ShareTargetsProps {
   payload: SharePostPayload

@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native'
 
-import { labelOf } from '@/lib/core/categoryStore'
-import { useLiveText } from '@/lib/core/liveText'
-import { scaleLabel } from '@/lib/core/options'
+import { labelOf } from '@/lib/core/categories/categoryStore'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { scaleLabel } from '@/lib/core/texts/options'
 
 interface SpecChipsProps {
   /** An item of the catalog. */

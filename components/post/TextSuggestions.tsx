@@ -3,9 +3,9 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Avatar } from '@/components/core/Avatar'
-import type { CategoryOption } from '@/lib/core/categories'
-import { labelOf } from '@/lib/core/categoryStore'
-import { useLiveText } from '@/lib/core/liveText'
+import type { CategoryOption } from '@/lib/core/categories/categories'
+import { labelOf } from '@/lib/core/categories/categoryStore'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import { useCategoryUsageCounts } from '@/lib/post/categoryHints'
 import type { MemberRow } from '@/lib/profile/memberSearch'
 

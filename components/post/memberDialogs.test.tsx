@@ -13,12 +13,12 @@ import { SharePostModal } from '@/components/post/SharePostModal'
 import { SuggestedFollows } from '@/components/feed/SuggestedFollows'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { Phone, signIn } from '@/dev/testing/phone'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 import { addPost, newMember, operator, type Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 const mockPush = jest.fn()
 jest.mock('expo-router', () => ({ useRouter: () => ({ push: mockPush }) }))
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()

@@ -8,7 +8,7 @@ import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import { BadgeShareCard } from '@/components/profile/BadgeShareCard'
 import { WEB_BASE_URL } from '@/lib/core/addresses'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 import {
   BADGE_SHARE_CARD_SIZE,
   BADGE_SHARE_URL_LABEL,

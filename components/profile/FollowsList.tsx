@@ -6,7 +6,7 @@ import { EmptyState } from '@/components/core/EmptyState'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { PersonRow } from '@/components/core/PersonRow'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { followsListKey, useFollowsList } from '@/lib/profile/follows'
 
 /** Who follows a member, or whom the member follows. */

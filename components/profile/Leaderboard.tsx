@@ -10,9 +10,9 @@ import { Page } from '@/components/core/Page'
 import { PersonRow } from '@/components/core/PersonRow'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { ListSkeleton } from '@/components/core/Skeleton'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import {
   BOARDS,
   METRICS,

@@ -10,7 +10,7 @@ import { RowCell } from '@/components/core/lists/RowCell'
 import { PersonRow } from '@/components/core/PersonRow'
 import { SearchField } from '@/components/core/SearchField'
 import { Spinner } from '@/components/core/Spinner'
-import { useDebouncedValue } from '@/lib/core/debouncedValue'
+import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 import { listView } from '@/lib/core/lists/pagedList'
 import { useFollowedMembers } from '@/lib/profile/memberSearch'
 

@@ -3,7 +3,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { PostThumb } from '@/components/post/PostThumb'
 import { PinBadge } from '@/components/profile/PinBadge'
-import { useContentWidth } from '@/lib/core/wideWindow'
+import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import type { PostLayout } from '@/lib/profile/memberProfile'
 import type { ProfilePostItem } from '@/lib/profile/profilePosts'
 

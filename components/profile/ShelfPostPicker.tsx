@@ -7,7 +7,7 @@ import { Sheet } from '@/components/core/Sheet'
 import { PostThumb } from '@/components/post/PostThumb'
 import { GRID_COLUMNS } from '@/components/profile/ProfilePost'
 import { DoneButton } from '@/components/profile/DoneButton'
-import { useContentWidth } from '@/lib/core/wideWindow'
+import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import type { FilledShelf, ShelfPost } from '@/lib/post/shelves'
 import { useProfilePosts } from '@/lib/profile/profilePosts'
 

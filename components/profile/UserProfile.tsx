@@ -4,7 +4,7 @@ import { View } from 'react-native'
 
 import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { ProfileView } from '@/components/profile/ProfileView'
-import { useDesktopColumn } from '@/lib/core/wideWindow'
+import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 
 /** The screen of any member's profile. */
 export function UserProfile() {

@@ -3,7 +3,7 @@ import { Alert } from 'react-native'
 
 import { AlertSheetHost } from '@/components/shell/AlertSheetHost'
 import { confirmAction, showAlertActions } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())

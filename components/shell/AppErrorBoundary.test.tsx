@@ -1,11 +1,11 @@
 import { fireEvent, render, screen } from '@testing-library/react-native'
 import { Text } from 'react-native'
 
-import { reportBackgroundFailure } from '@/lib/core/errors'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 import { AppErrorBoundary } from '@/components/shell/AppErrorBoundary'
 
-jest.mock('@/lib/core/errors', () => ({ reportBackgroundFailure: jest.fn() }))
+jest.mock('@/lib/core/texts/errors', () => ({ reportBackgroundFailure: jest.fn() }))
 
 let failure: Error | undefined
 function Screen() {

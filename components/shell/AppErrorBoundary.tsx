@@ -3,8 +3,8 @@ import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { CentredText } from '@/components/core/CentredText'
-import { reportBackgroundFailure } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 /** Offers a fresh start when a screen fails to render, in place of an empty app. */
 export class AppErrorBoundary extends Component<PropsWithChildren, { hasError: boolean }> {

@@ -4,7 +4,7 @@ import { BootErrorScreen } from '@/components/shell/BootErrorScreen'
 
 let mockIsOffline = false
 jest.mock('@/lib/shell/connectivity', () => ({ useIsOffline: () => mockIsOffline }))
-jest.mock('@/lib/core/signOut', () => ({ signOutAndUnregisterPushToken: jest.fn() }))
+jest.mock('@/lib/core/session/signOut', () => ({ signOutAndUnregisterPushToken: jest.fn() }))
 
 test('tries again once when the network is back, and not before', () => {
   const retry = jest.fn()

@@ -8,11 +8,11 @@ import {
   labelOf,
   STATIC_CATEGORIES,
   useCategories,
-} from '@/lib/core/categoryStore'
-import { i18n } from '@/lib/core/i18n'
+} from '@/lib/core/categories/categoryStore'
+import { i18n } from '@/lib/core/texts/i18n'
 
 const mockRead = jest.fn()
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: { from: () => ({ select: () => ({ eq: () => mockRead() }) }) },
 }))
 

@@ -9,8 +9,8 @@ import {
   mergeCategories,
   type CategoriesState,
   type CategoryRecord,
-} from '@/lib/core/categoryStore'
-import { supabase } from '@/lib/core/supabase'
+} from '@/lib/core/categories/categoryStore'
+import { supabase } from '@/lib/core/backend/supabase'
 
 const CACHE_KEY = '@categories_cache'
 

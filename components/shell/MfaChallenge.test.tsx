@@ -2,12 +2,12 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { MfaChallenge } from '@/components/shell/MfaChallenge'
-import { i18n } from '@/lib/core/i18n'
-import { useSessionStore } from '@/lib/core/session'
+import { i18n } from '@/lib/core/texts/i18n'
+import { useSessionStore } from '@/lib/core/session/session'
 import { beginAs, people, profileOf, sessionOf } from '@/lib/shell/fixture/members'
 
 const mockSignOut = jest.fn()
-jest.mock('@/lib/core/signOut', () => ({
+jest.mock('@/lib/core/session/signOut', () => ({
   signOutAndUnregisterPushToken: () => mockSignOut(),
 }))
 const mockAuth = {
@@ -15,7 +15,7 @@ const mockAuth = {
   mfa: { listFactors: jest.fn(), challengeAndVerify: jest.fn() },
 }
 const mockProfile = jest.fn()
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: {
     get auth() {
       return mockAuth

@@ -4,7 +4,7 @@ import { Alert, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
-import { userMessage } from '@/lib/core/errors'
+import { userMessage } from '@/lib/core/texts/errors'
 import { enterAppSafely, hasSession, passSecondFactor } from '@/lib/shell/secondFactor'
 import { useSigningOut } from '@/lib/shell/signingOut'
 

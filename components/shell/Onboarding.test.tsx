@@ -3,18 +3,22 @@ import { Alert } from 'react-native'
 
 import { Onboarding } from '@/components/shell/Onboarding'
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { i18n } from '@/lib/core/i18n'
-import { useSessionStore } from '@/lib/core/session'
+import { i18n } from '@/lib/core/texts/i18n'
+import { useSessionStore } from '@/lib/core/session/session'
 import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'
 import { operationOf } from '@/lib/shell/fixture/operation'
 
 jest.mock('expo-router', () => ({ useRouter: () => ({ replace: () => {} }) }))
 const mockSignOut = jest.fn(async () => {})
-jest.mock('@/lib/core/signOut', () => ({ signOutAndUnregisterPushToken: () => mockSignOut() }))
+jest.mock('@/lib/core/session/signOut', () => ({
+  signOutAndUnregisterPushToken: () => mockSignOut(),
+}))
 let mockWork: ReturnType<typeof operationOf>
-jest.mock('@/lib/core/authOperation', () => ({ useAuthOperation: () => () => mockWork.operation }))
+jest.mock('@/lib/core/session/authOperation', () => ({
+  useAuthOperation: () => () => mockWork.operation,
+}))
 const mockNames = jest.fn()
-jest.mock('@/lib/core/supabase', () => {
+jest.mock('@/lib/core/backend/supabase', () => {
   const query = { select: () => query, eq: () => query, neq: () => query, limit: () => mockNames() }
   return { supabase: { from: () => query } }
 })

@@ -7,7 +7,7 @@ import { CategoryPicker } from '@/components/core/CategoryPicker'
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 import { TextField } from '@/components/core/TextField'
 import { CONSENT_LEGAL_URLS, TOS_VERSION } from '@/lib/core/addresses'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 import { MIN_AGE } from '@/lib/shell/onboarding'
 import { useOnboardingForm } from '@/lib/shell/onboardingForm'
 

@@ -5,7 +5,7 @@ import { Modal, Pressable, useWindowDimensions, View } from 'react-native'
 
 import { IconButton } from '@/components/core/IconButton'
 import { SignIn } from '@/components/shell/SignIn'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 import { dueSignInStep } from '@/lib/shell/gating'
 import { usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'
 

@@ -4,15 +4,17 @@ import { Alert } from 'react-native'
 import { Reconsent } from '@/components/shell/Reconsent'
 import { SocialPromotionSettings } from '@/components/shell/SocialPromotionSettings'
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { i18n } from '@/lib/core/i18n'
-import { useSessionStore } from '@/lib/core/session'
+import { i18n } from '@/lib/core/texts/i18n'
+import { useSessionStore } from '@/lib/core/session/session'
 import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'
 import { operationOf } from '@/lib/shell/fixture/operation'
 
-jest.mock('@/lib/core/supabase', () => ({ supabase: {} }))
-jest.mock('@/lib/core/signOut', () => ({}))
+jest.mock('@/lib/core/backend/supabase', () => ({ supabase: {} }))
+jest.mock('@/lib/core/session/signOut', () => ({}))
 let mockWork: ReturnType<typeof operationOf>
-jest.mock('@/lib/core/authOperation', () => ({ useAuthOperation: () => () => mockWork.operation }))
+jest.mock('@/lib/core/session/authOperation', () => ({
+  useAuthOperation: () => () => mockWork.operation,
+}))
 
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()
 const t = i18n.getFixedT(i18n.language, 'auth')

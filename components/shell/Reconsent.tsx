@@ -4,7 +4,7 @@ import { Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 import { CONSENT_LEGAL_URLS, TOS_VERSION } from '@/lib/core/addresses'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 import { useReconsentForm } from '@/lib/shell/reconsentForm'
 
 import { AuthForm, AuthHeading } from '@/components/shell/AuthPage'

@@ -4,7 +4,7 @@ import { Text } from 'react-native'
 
 import { RootScreenLayout, TabScreenLayout } from '@/components/shell/ScreenLayouts'
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { useSessionStore, type SessionState } from '@/lib/core/session/session'
 
 jest.mock('expo-router', () => ({
   useRouter: () => ({ canGoBack: () => false }),

@@ -2,7 +2,7 @@ import { Fragment, type PropsWithChildren } from 'react'
 import { View } from 'react-native'
 
 import { EdgeSwipeBack } from '@/components/shell/EdgeSwipeBack'
-import { canMountGuestScreen, useGuestMode, useSessionStore } from '@/lib/core/session'
+import { canMountGuestScreen, useGuestMode, useSessionStore } from '@/lib/core/session/session'
 
 interface ScreenLayoutProps extends PropsWithChildren {
   route: { name: string; params?: object }

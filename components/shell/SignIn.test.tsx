@@ -3,7 +3,7 @@ import type AsyncStorage from '@react-native-async-storage/async-storage'
 import { AppState } from 'react-native'
 
 import { SignIn } from '@/components/shell/SignIn'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { OTP_COOLDOWN_KEY } from '@/lib/shell/otpCooldown'
 
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
@@ -11,7 +11,7 @@ const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-stora
 jest.mock('@hcaptcha/react-native-hcaptcha', () => () => null)
 const mockReplace = jest.fn()
 jest.mock('expo-router', () => ({ useRouter: () => ({ replace: mockReplace }) }))
-jest.mock('@/lib/core/supabase', () => ({ supabase: { auth: {} } }))
+jest.mock('@/lib/core/backend/supabase', () => ({ supabase: { auth: {} } }))
 
 let returnToForeground = () => {}
 beforeEach(() => {

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 import { usePromotionPermission } from '@/lib/shell/promotionPermission'
 
 import { SocialPromotionConsent } from '@/components/shell/SocialPromotionConsent'

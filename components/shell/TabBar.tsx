@@ -4,7 +4,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Icon, type IconName } from '@/components/core/Icon'
 import { useInsets } from '@/lib/core/theme'
-import { RAIL_WIDTH } from '@/lib/core/wideWindow'
+import { RAIL_WIDTH } from '@/lib/core/screens/wideWindow'
 
 const ICONS: Record<string, IconName> = {
   index: 'home',

@@ -17,10 +17,10 @@ import {
   scaleLabel,
   SCALES,
   TW_COUNTIES,
-} from '@/lib/core/options'
+} from '@/lib/core/texts/options'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { ntd, wholeNumber } from '@/lib/core/money'
+import { ntd, wholeNumber } from '@/lib/core/texts/money'
 import { toast } from '@/lib/core/toast'
 
 import { Row, Section } from './Section'

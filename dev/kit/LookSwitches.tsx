@@ -2,7 +2,7 @@ import { useColorScheme } from 'nativewind'
 import { useTranslation } from 'react-i18next'
 
 import { Chip } from '@/components/core/Chip'
-import { APP_LOCALES, LOCALE_NATIVE_NAMES } from '@/lib/core/i18n'
+import { APP_LOCALES, LOCALE_NATIVE_NAMES } from '@/lib/core/texts/i18n'
 
 import { Row } from './Section'
 

@@ -7,11 +7,11 @@ const tester = new RuleTester({
   languageOptions: { parserOptions: { ecmaFeatures: { jsx: true } } },
 })
 const IMPORTS = `
-  import { labelOf } from '@/lib/core/categoryStore'
-  import { i18n } from '@/lib/core/i18n'
-  import { useLiveText } from '@/lib/core/liveText'
-  import { tradeOptionLabel } from '@/lib/core/options'
-  import { isUuid } from '@/lib/core/publicPaths'
+  import { labelOf } from '@/lib/core/categories/categoryStore'
+  import { i18n } from '@/lib/core/texts/i18n'
+  import { useLiveText } from '@/lib/core/texts/liveText'
+  import { tradeOptionLabel } from '@/lib/core/texts/options'
+  import { isUuid } from '@/lib/core/screens/publicPaths'
 `
 const draws = (body: string) => `${IMPORTS} function Chips({ codes }) { ${body} }`
 

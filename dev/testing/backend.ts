@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 
-import type { Database } from '@/lib/core/database.types'
+import type { Database } from '@/lib/core/backend/database.types'
 
 export type Client = SupabaseClient<Database>
 

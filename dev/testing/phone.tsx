@@ -4,13 +4,13 @@ import type { ReactNode } from 'react'
 import type { Client } from '@/dev/testing/backend'
 import { TOS_VERSION } from '@/lib/core/addresses'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { useSessionStore, type SessionState } from '@/lib/core/session/session'
 import type { Member } from '@/supabase/tests/members'
 
 /**
  * The client of whoever signed in last. Tests that talk to a backend put it in the app's place:
  *
- *     jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+ *     jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
  */
 export let supabase: Client
 

@@ -6,21 +6,21 @@ import type { Session } from '@supabase/supabase-js'
 
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
 import { deleteAccount } from '@/lib/account/accountDeletion'
-import { draftKey } from '@/lib/core/drafts'
-import { onPushRegistrationLost } from '@/lib/core/push'
-import { useSessionStore } from '@/lib/core/session'
+import { draftKey } from '@/lib/core/forms/drafts'
+import { onPushRegistrationLost } from '@/lib/core/session/push'
+import { useSessionStore } from '@/lib/core/session/session'
 import { freeze, newMember, type Member } from '@/supabase/tests/members'
 
 type PictureBucket = 'collection-images' | 'listing-images'
 
 let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   get supabase() {
     return mockClient
   },
 }))
 jest.mock('expo-notifications', () => ({}))
-jest.mock('@/lib/core/authOperation', () => ({ pinnedClient: () => mockClient }))
+jest.mock('@/lib/core/session/authOperation', () => ({ pinnedClient: () => mockClient }))
 
 let backend: TestBackend
 const { fetch: connected } = globalThis

@@ -1,16 +1,16 @@
 import type { Session } from '@supabase/supabase-js'
 
 import { rememberDeletedCabinetAccount } from '@/lib/cabinet/sync/cabinetSyncCleanup'
-import { pinnedClient, type AuthOperation } from '@/lib/core/authOperation'
-import { authSessionReplaced, retainAuthSession } from '@/lib/core/authSession'
-import { gcDraftImages } from '@/lib/core/draftImages'
-import { clearDraft, type DraftKind } from '@/lib/core/drafts'
-import { reportBackgroundFailure } from '@/lib/core/errors'
+import { pinnedClient, type AuthOperation } from '@/lib/core/session/authOperation'
+import { authSessionReplaced, retainAuthSession } from '@/lib/core/session/authSession'
+import { gcDraftImages } from '@/lib/core/forms/draftImages'
+import { clearDraft, type DraftKind } from '@/lib/core/forms/drafts'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import type { PrivateBucket, PublicBucket } from '@/lib/core/images/imageAddresses'
-import { notifyPushRegistrationLost, unregisterPushTokenAsync } from '@/lib/core/push'
-import { isDefiniteRefusal, untilAnswered } from '@/lib/core/refusals'
-import { useSessionStore } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import { notifyPushRegistrationLost, unregisterPushTokenAsync } from '@/lib/core/session/push'
+import { isDefiniteRefusal, untilAnswered } from '@/lib/core/backend/refusals'
+import { useSessionStore } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 
 type Client = AuthOperation['client']
 type Bucket = PublicBucket | PrivateBucket

@@ -2,12 +2,12 @@ import { useMutation, useQuery, type UseQueryResult } from '@tanstack/react-quer
 import { Alert } from 'react-native'
 
 import { stamp } from '@/lib/core/clock'
-import type { Tables } from '@/lib/core/database.types'
-import { rawErrorMessage, userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import type { Tables } from '@/lib/core/backend/database.types'
+import { rawErrorMessage, userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { requireMember, useGuestMode, type ProfileRecord } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import { requireMember, useGuestMode, type ProfileRecord } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 import { readOwnProfile } from '@/lib/shell/ownProfile'
 
 export const APPEAL_REASON_MAX = 2000

@@ -1,4 +1,4 @@
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { NOTIFICATION_TYPES } from '@/lib/account/notificationRoutes'
 
 import { notificationText } from '@/lib/account/notificationText'

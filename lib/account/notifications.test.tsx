@@ -9,9 +9,9 @@ import { useMarkRead, useNotifications } from '@/lib/account/notifications'
 import { queryClient } from '@/lib/core/queryClient'
 import { follow, newMembers, type Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 let mockIsWatched = true
-jest.mock('@/lib/core/watched', () => ({ useWatched: () => mockIsWatched }))
+jest.mock('@/lib/core/screens/watched', () => ({ useWatched: () => mockIsWatched }))
 
 let backend: TestBackend
 let member: Member, fan: Member

@@ -14,12 +14,12 @@ import {
 } from '@/lib/account/notificationRoutes'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
-import type { PersonNames } from '@/lib/core/people'
+import type { PersonNames } from '@/lib/core/texts/people'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { answerOf } from '@/lib/core/refusals'
-import { useGuestMode } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
-import { useFreshOnReturn, useWatched } from '@/lib/core/watched'
+import { answerOf } from '@/lib/core/backend/refusals'
+import { useGuestMode } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
+import { useFreshOnReturn, useWatched } from '@/lib/core/screens/watched'
 
 const PAGE_SIZE = 50
 const PAGES = keyset('created_at', 'id', PAGE_SIZE)

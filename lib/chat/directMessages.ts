@@ -1,11 +1,16 @@
 import * as Crypto from 'expo-crypto'
 
 import { chatKey, INBOX_KEY } from '@/lib/chat/inbox'
-import { rawErrorMessage } from '@/lib/core/errors'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
 import { queryClient } from '@/lib/core/queryClient'
-import { answerOf, isDefiniteRefusal, isDuplicate, untilAnswered } from '@/lib/core/refusals'
-import { requireMember } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import {
+  answerOf,
+  isDefiniteRefusal,
+  isDuplicate,
+  untilAnswered,
+} from '@/lib/core/backend/refusals'
+import { requireMember } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 
 /** The one conversation with another member, opened when there is none yet. */
 export const openDm = (memberId: string): Promise<string> =>

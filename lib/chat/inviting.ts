@@ -6,18 +6,18 @@ import { Alert } from 'react-native'
 import { groupKey, isNameRefused, type GroupSettings } from '@/lib/chat/groups'
 import { useEnterGroup } from '@/lib/chat/joining'
 import { showFailure } from '@/lib/core/alerts'
-import { rawErrorMessage } from '@/lib/core/errors'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
 import {
   showSendingFailure,
   useFormSender,
   type CallOf,
   type FormKind,
-} from '@/lib/core/formSender'
-import { i18n } from '@/lib/core/i18n'
+} from '@/lib/core/forms/formSender'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { writeOnce } from '@/lib/core/refusals'
-import { getGuestMode, requireMember } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import { writeOnce } from '@/lib/core/backend/refusals'
+import { getGuestMode, requireMember } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 
 /** Members picked one by one, in the order of the taps. */
 export function useMemberChoice() {

@@ -2,9 +2,9 @@ import { useEffect } from 'react'
 
 import { appendMessage, messageComes, patchMessage, refreshMessages } from '@/lib/chat/messageList'
 import { fetchMessage } from '@/lib/chat/messages'
-import type { Tables } from '@/lib/core/database.types'
-import { rawErrorMessage } from '@/lib/core/errors'
-import { supabase } from '@/lib/core/supabase'
+import type { Tables } from '@/lib/core/backend/database.types'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
+import { supabase } from '@/lib/core/backend/supabase'
 
 type MessageRow = Tables<'chat_messages'>
 

@@ -24,7 +24,7 @@ let mockRead: (range: Range, signal?: AbortSignal) => Promise<ChatMessage[]>
 jest.mock('@/lib/chat/messages', () => ({
   fetchMessages: (_: string, range: Range, signal?: AbortSignal) => mockRead(range, signal),
 }))
-jest.mock('@/lib/core/supabase', () => ({}))
+jest.mock('@/lib/core/backend/supabase', () => ({}))
 
 afterEach(() => queryClient.clear())
 

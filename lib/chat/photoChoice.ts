@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 
 import { showAlertActions } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
 

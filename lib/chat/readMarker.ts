@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 
 import { refreshInboxSoon } from '@/lib/chat/inbox'
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 
 const RETRIES = 3
 const RETRY_MS = 3000

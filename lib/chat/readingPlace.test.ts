@@ -3,7 +3,7 @@ import { act, renderHook } from '@testing-library/react-native'
 import type { ChatMessage } from '@/lib/chat/messages'
 import { useReadingPlace } from '@/lib/chat/readingPlace'
 
-jest.mock('@/lib/core/supabase', () => ({}))
+jest.mock('@/lib/core/backend/supabase', () => ({}))
 
 const messages = (count: number) =>
   Array.from({ length: count }, (_, i) => ({ id: count - i, sender_id: 'other' }) as ChatMessage)

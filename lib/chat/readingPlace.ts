@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { findMessage } from '@/lib/chat/messageList'
 import type { ChatMessage } from '@/lib/chat/messages'
-import { userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 /** Closer to the newest message than this, the reader is with it. */

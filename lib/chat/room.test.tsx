@@ -18,13 +18,13 @@ import { useReadMarker } from '@/lib/chat/readMarker'
 import { useRoom } from '@/lib/chat/room'
 import { changeText, editBegun, openText, roomText, typed } from '@/lib/chat/roomText'
 import { sendText, useArrivedText, useSendPhoto } from '@/lib/chat/sending'
-import { formSender } from '@/lib/core/formSender'
-import { i18n } from '@/lib/core/i18n'
+import { formSender } from '@/lib/core/forms/formSender'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { dm, messagesIn, sent } from '@/supabase/tests/chatting'
 import { newMembers, operator, type Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 

@@ -3,9 +3,9 @@ import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 
 import type { AvatarKind } from '@/lib/core/avatarLooks'
-import type { PersonNames } from '@/lib/core/people'
-import { useSessionStore } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import type { PersonNames } from '@/lib/core/texts/people'
+import { useSessionStore } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 
 const CONVERSATION = `
   id, type, name,

@@ -15,10 +15,10 @@ import {
   sendingFailed,
   typed,
 } from '@/lib/chat/roomText'
-import { loadChatDraft, saveChatDraft } from '@/lib/core/drafts'
-import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { loadChatDraft, saveChatDraft } from '@/lib/core/forms/drafts'
+import { useSessionStore, type SessionState } from '@/lib/core/session/session'
 
-jest.mock('@/lib/core/supabase', () => ({}))
+jest.mock('@/lib/core/backend/supabase', () => ({}))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 
 const signIn = (id: string | null) =>

@@ -2,10 +2,10 @@ import * as Crypto from 'expo-crypto'
 import { create } from 'zustand'
 
 import type { ChatMessage } from '@/lib/chat/messages'
-import { loadChatDraft, saveChatDraft, type ChatDraft } from '@/lib/core/drafts'
-import { reportBackgroundFailure } from '@/lib/core/errors'
+import { loadChatDraft, saveChatDraft, type ChatDraft } from '@/lib/core/forms/drafts'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { inOrder } from '@/lib/core/inOrder'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 
 /** A text on its way to the backend. */
 interface Outgoing {

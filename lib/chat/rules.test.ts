@@ -2,9 +2,9 @@ import { inGroupOrder, type GroupMember } from '@/lib/chat/groups'
 import { activityTime } from '@/lib/chat/inbox'
 import { inviteCode } from '@/lib/chat/joining'
 import { bodyLine, messageTime } from '@/lib/chat/messages'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 
-jest.mock('@/lib/core/supabase', () => ({}))
+jest.mock('@/lib/core/backend/supabase', () => ({}))
 
 test('a group lists its owner, then who came first, then who is only invited', () => {
   const member = (user_id: string, joined_at: string, accepted_at: string | null = joined_at) =>

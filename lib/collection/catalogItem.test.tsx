@@ -8,12 +8,12 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 import { loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { useAddToCollection } from '@/lib/collection/catalogItem'
 import { EMPTY_SUBMISSION, useSubmission } from '@/lib/collection/submissions'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { newMember, type Member } from '@/supabase/tests/members'
 import { addCatalogItem } from '@/supabase/tests/rows'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 
 let backend: TestBackend

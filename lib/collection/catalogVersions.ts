@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 
 const LONGEST_LABEL = 40
 

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 
-import type { AuthOperation } from '@/lib/core/authOperation'
-import { UserFacingError } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { cropInPixels, type CropFractions } from '@/lib/core/images/crop'
 import { signedUrls } from '@/lib/core/images/imageAddresses'
 import { compressAndUpload, manipulateJpeg } from '@/lib/core/images/imageUpload'

@@ -2,12 +2,12 @@ import { useIsMutating, useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
 
 import { queueCollectionCompose } from '@/lib/compose/collectionHandoff'
-import type { AuthOperation } from '@/lib/core/authOperation'
-import type { CatalogModel } from '@/lib/core/catalogSearch'
-import { UserFacingError, userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import { UserFacingError, userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { isTransientError } from '@/lib/core/transient'
+import { isTransientError } from '@/lib/core/backend/transient'
 import { collectionComposeName } from '@/lib/collection/itemForm'
 import {
   collectionItemKey,

@@ -1,6 +1,6 @@
-import type { CatalogModel } from '@/lib/core/catalogSearch'
-import { UserFacingError, userMessageWithRule } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import { UserFacingError, userMessageWithRule } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import type {
   CollectionItemPatch,
   CollectionItemRecord,

@@ -1,13 +1,13 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import * as Crypto from 'expo-crypto'
 
-import type { CatalogModel } from '@/lib/core/catalogSearch'
-import type { Database, Json, Tables } from '@/lib/core/database.types'
-import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
-import type { CallOf } from '@/lib/core/formSender'
-import { i18n } from '@/lib/core/i18n'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import type { Database, Json, Tables } from '@/lib/core/backend/database.types'
+import { rawErrorMessage, UserFacingError } from '@/lib/core/texts/errors'
+import type { CallOf } from '@/lib/core/forms/formSender'
+import { i18n } from '@/lib/core/texts/i18n'
 import { rowsAfter } from '@/lib/core/lists/keyset'
-import { untilAnswered } from '@/lib/core/refusals'
+import { untilAnswered } from '@/lib/core/backend/refusals'
 import { assertCollectionOwner } from '@/lib/collection/ownCollection'
 
 type Client = SupabaseClient<Database>

@@ -1,7 +1,7 @@
-import { type AuthOperation, useAuthOperation } from '@/lib/core/authOperation'
-import { UserFacingError } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
-import { useSessionStore } from '@/lib/core/session'
+import { type AuthOperation, useAuthOperation } from '@/lib/core/session/authOperation'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
+import { useSessionStore } from '@/lib/core/session/session'
 
 const sessionChanged = () => new UserFacingError(i18n.t('collection:v2.sessionChanged'))
 

@@ -18,15 +18,15 @@ import { newCollectionItem, type CollectionItemRecord } from '@/lib/collection/i
 import { useSaveItem } from '@/lib/collection/saveItem'
 import { useShowcases } from '@/lib/collection/showcase'
 import { useCollectionStats } from '@/lib/collection/stats'
-import type { CatalogModel } from '@/lib/core/catalogSearch'
-import { i18n } from '@/lib/core/i18n'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { newMember, type Member } from '@/supabase/tests/members'
 import { add, addCatalogItem } from '@/supabase/tests/rows'
 
 let mockCountsInBackend = false
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
-jest.mock('@/lib/core/authOperation', () => ({
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/session/authOperation', () => ({
   useAuthOperation: () => {
     const { useEffect, useRef } = jest.requireActual<typeof import('react')>('react')
     const isOpen = useRef(false)
@@ -36,7 +36,7 @@ jest.mock('@/lib/core/authOperation', () => ({
     }, [])
     return (userId: string) => ({
       userId,
-      client: jest.requireMock('@/lib/core/supabase').supabase,
+      client: jest.requireMock('@/lib/core/backend/supabase').supabase,
       isCurrent: () => isOpen.current,
       assertCurrent() {
         if (!isOpen.current) throw new Error('Auth operation expired')
@@ -44,7 +44,7 @@ jest.mock('@/lib/core/authOperation', () => ({
     })
   },
 }))
-jest.mock('@/lib/core/featureFlags', () => ({ useFeatureFlag: () => mockCountsInBackend }))
+jest.mock('@/lib/core/backend/featureFlags', () => ({ useFeatureFlag: () => mockCountsInBackend }))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 

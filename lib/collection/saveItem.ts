@@ -1,13 +1,13 @@
 import { useMutation } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 
-import type { AuthOperation } from '@/lib/core/authOperation'
-import type { CatalogModel } from '@/lib/core/catalogSearch'
-import { useFormSender } from '@/lib/core/formSender'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import { useFormSender } from '@/lib/core/forms/formSender'
 import { isLostReply } from '@/lib/core/images/uploads'
 import { queryClient } from '@/lib/core/queryClient'
-import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
-import { isTransientError } from '@/lib/core/transient'
+import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
+import { isTransientError } from '@/lib/core/backend/transient'
 import { uploadCollectionPhoto, type PickedCover } from '@/lib/collection/covers'
 import {
   changedFields,

@@ -2,7 +2,7 @@ import { useInfiniteQuery, useQueries } from '@tanstack/react-query'
 
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 import type { CoverCandidate } from '@/lib/collection/catalogCover'
 import { postCover } from '@/lib/post/savedPosts'
 

@@ -9,14 +9,14 @@ import {
   resetCelebrations,
   useCelebrations,
 } from '@/lib/compose/celebrations'
-import { i18n } from '@/lib/core/i18n'
-import { useSessionStore } from '@/lib/core/session'
+import { i18n } from '@/lib/core/texts/i18n'
+import { useSessionStore } from '@/lib/core/session/session'
 import { buildCrossPostPayload } from '@/lib/post/crossPost'
 import { closeCrossPostSheet, useCrossPostSheet } from '@/lib/post/crossPostSheet'
 import { addPost, newMember, operator, type Member } from '@/supabase/tests/members'
 
 let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   get supabase() {
     return mockClient
   },

@@ -4,7 +4,7 @@ import {
   mergeCollectionComposeFields,
   queueCollectionCompose,
 } from '@/lib/compose/collectionHandoff'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 

@@ -12,16 +12,16 @@ import {
   filterAliveImageUris,
   gcDraftImages,
   persistDraftImage,
-} from '@/lib/core/draftImages'
+} from '@/lib/core/forms/draftImages'
 import {
   clearDraft,
   loadDraft,
   saveDraft,
   withPostDraftWrite,
   type DraftRecord,
-} from '@/lib/core/drafts'
-import { reportBackgroundFailure } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+} from '@/lib/core/forms/drafts'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 /** A stored form. One from an older version of the app may lack fields. */

@@ -7,8 +7,8 @@ import {
   type CollectionComposeSource,
 } from '@/lib/compose/collectionHandoff'
 import type { TemplateFormState } from '@/lib/compose/templateRules'
-import type { CatalogTag } from '@/lib/core/catalogSearch'
-import type { DraftRecord } from '@/lib/core/drafts'
+import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
+import type { DraftRecord } from '@/lib/core/forms/drafts'
 import { useLatestRef } from '@/lib/core/latestRef'
 import type { LinkedVideo } from '@/lib/core/media/postVideos'
 import { usePostLabels } from '@/lib/post/postLabels'

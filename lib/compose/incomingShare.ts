@@ -1,5 +1,5 @@
 import { parseYoutube } from '@/lib/core/media/postVideos'
-import { cutText } from '@/lib/core/cutText'
+import { cutText } from '@/lib/core/texts/cutText'
 
 export const APP_SCHEME = 'tandrelix'
 const ANDROID_PACKAGE = 'com.tandrelix.app'

@@ -4,7 +4,7 @@ import { resetCelebrations } from '@/lib/compose/celebrations'
 import { EMPTY_FORM } from '@/lib/compose/composeForm'
 import type { PublishOutcome } from '@/lib/compose/publish'
 import { tellOutcome, type PublishScreen } from '@/lib/compose/publishOutcome'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 jest.mock('@/lib/core/toast', () => ({ toast: jest.fn() }))

@@ -5,7 +5,7 @@ import { Image } from 'react-native'
 
 import { planIncomingShare, type SharedItem } from '@/lib/compose/incomingShare'
 import { queueShareHandoff, type ShareHandoffValue } from '@/lib/compose/shareHandoff'
-import { reportBackgroundFailure } from '@/lib/core/errors'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { CAPTION_MAX } from '@/lib/post/postLabels'
 import { MAX_IMAGES, MAX_VIDEOS } from '@/lib/post/postMedia'
 

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 
-import { cutText } from '@/lib/core/cutText'
+import { cutText } from '@/lib/core/texts/cutText'
 import { parsePostVideo, postVideoKey, type LinkedVideo } from '@/lib/core/media/postVideos'
 
 export const SHARE_HANDOFF_TTL_MS = 30 * 60_000

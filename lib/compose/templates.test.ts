@@ -5,8 +5,8 @@ import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/de
 import { loseReply } from '@/dev/testing/phone'
 import { MAX_TEMPLATES, type PostTemplateFields } from '@/lib/compose/templateRules'
 import { saveTemplate, templateSummary } from '@/lib/compose/templates'
-import type { AuthOperation } from '@/lib/core/authOperation'
-import { i18n } from '@/lib/core/i18n'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
+import { i18n } from '@/lib/core/texts/i18n'
 import { newMember, type Member } from '@/supabase/tests/members'
 
 const FIELDS: PostTemplateFields = {

@@ -6,15 +6,20 @@ import {
   type MoveDirection,
   type PostTemplateFields,
 } from '@/lib/compose/templateRules'
-import { useAuthOperation, type AuthOperation } from '@/lib/core/authOperation'
-import { sessionNeedsSecondFactor } from '@/lib/core/authSession'
-import type { Tables } from '@/lib/core/database.types'
-import { i18n } from '@/lib/core/i18n'
-import { scaleLabel } from '@/lib/core/options'
+import { useAuthOperation, type AuthOperation } from '@/lib/core/session/authOperation'
+import { sessionNeedsSecondFactor } from '@/lib/core/session/authSession'
+import type { Tables } from '@/lib/core/backend/database.types'
+import { i18n } from '@/lib/core/texts/i18n'
+import { scaleLabel } from '@/lib/core/texts/options'
 import { queryClient } from '@/lib/core/queryClient'
-import { answerOf, isDefiniteRefusal, isDuplicate, untilAnswered } from '@/lib/core/refusals'
-import { requireMember, useGuestMode, useSessionStore } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import {
+  answerOf,
+  isDefiniteRefusal,
+  isDuplicate,
+  untilAnswered,
+} from '@/lib/core/backend/refusals'
+import { requireMember, useGuestMode, useSessionStore } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 
 export type PostTemplateRecord = Tables<'post_templates'>
 

@@ -1,6 +1,6 @@
 import AsyncStorage from '@react-native-async-storage/async-storage'
 
-import { draftKey } from '@/lib/core/drafts'
+import { draftKey } from '@/lib/core/forms/drafts'
 import { inOrder } from '@/lib/core/inOrder'
 
 /** More attempts than this are not remembered; the oldest go first. */

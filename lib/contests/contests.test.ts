@@ -16,7 +16,7 @@ import {
 } from '@/lib/contests/phases'
 import { parseContestResults, rankResults } from '@/lib/contests/results'
 import { parseMyVotes } from '@/lib/contests/votes'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 
 const contest = (fields: object = {}) => parseContest({ id: 'c', ...fields })!
 const at = (year: number, month: number, day: number, hour = 12) =>

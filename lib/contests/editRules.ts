@@ -1,6 +1,6 @@
 import type { CropFractions } from '@/lib/core/images/crop'
 import { isSameCrop } from '@/lib/core/images/crop'
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 import { fieldsOf, listOf, parseI18nText, textOf } from '@/lib/contests/reply'
 import type { I18nTextRecord } from '@/lib/contests/texts'
 

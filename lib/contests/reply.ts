@@ -1,4 +1,4 @@
-import { APP_LOCALES } from '@/lib/core/i18n'
+import { APP_LOCALES } from '@/lib/core/texts/i18n'
 import type { I18nTextRecord } from '@/lib/contests/texts'
 
 // The contests' procedures answer JSON. What is missing or of another kind reads as absent: an app

@@ -1,5 +1,5 @@
 import { pickText } from '@/lib/contests/texts'
-import { localizedText } from '@/lib/core/translatedColumns'
+import { localizedText } from '@/lib/core/backend/translatedColumns'
 
 test.each([
   [{ ja: 'A' }, 'zh-Hant', 'A'],

@@ -6,7 +6,7 @@ import { parseCard, type ContestEntryCardRecord } from '@/lib/contests/entries'
 import { contestDetailKey, OWN_CONTESTS_KEY } from '@/lib/contests/contests'
 import { parsePhase, type ContestPhase } from '@/lib/contests/phases'
 import { fieldsOf, idOf, listOf, numberOf } from '@/lib/contests/reply'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { toast } from '@/lib/core/toast'
 

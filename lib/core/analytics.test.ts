@@ -20,7 +20,7 @@ jest.mock('posthog-react-native', () => {
   }
 })
 const mockReport = jest.fn()
-jest.mock('@/lib/core/errors', () => ({
+jest.mock('@/lib/core/texts/errors', () => ({
   reportBackgroundFailure: (...report: unknown[]) => mockReport(...report),
 }))
 const mockSettings = { postHogKey: 'key', postHogHost: 'https://events.test' }

@@ -1,6 +1,6 @@
 import type PostHog from 'posthog-react-native'
 
-import { reportBackgroundFailure } from '@/lib/core/errors'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { settings } from '@/lib/core/settings'
 
 export const AnalyticsEvents = {

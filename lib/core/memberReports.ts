@@ -1,5 +1,5 @@
-import { isDuplicate, untilAnswered } from '@/lib/core/refusals'
-import { supabase } from '@/lib/core/supabase'
+import { isDuplicate, untilAnswered } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 
 /** What is stored of a reason is its Chinese text, whatever language the app shows. */
 export const REPORT_REASONS = {

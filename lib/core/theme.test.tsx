@@ -4,7 +4,7 @@ import type { PropsWithChildren } from 'react'
 import { StatusBar } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 
-import { useDebouncedValue } from '@/lib/core/debouncedValue'
+import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 import { useInsets, useThemeColors } from '@/lib/core/theme'
 
 test('colours follow the scheme', () => {

@@ -1,7 +1,7 @@
-import { findInCatalog } from '@/lib/core/catalogSearch'
-import { expandSearchTerm, resolveCategoryAlias } from '@/lib/core/categories'
-import { fetchPublicWebCatalog, type PublicCursor } from '@/lib/core/publicReads'
-import { supabase } from '@/lib/core/supabase'
+import { findInCatalog } from '@/lib/core/categories/catalogSearch'
+import { expandSearchTerm, resolveCategoryAlias } from '@/lib/core/categories/categories'
+import { fetchPublicWebCatalog, type PublicCursor } from '@/lib/core/backend/publicReads'
+import { supabase } from '@/lib/core/backend/supabase'
 import { variantGroupSizes } from '@/lib/collection/catalogVersions'
 
 const RESULTS = 30

@@ -2,10 +2,10 @@ import { useIsFocused, useLocalSearchParams, useNavigation } from 'expo-router'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { BackHandler } from 'react-native'
 
-import type { CategoryDisplayGroup } from '@/lib/core/categories'
-import { useCategories } from '@/lib/core/categoryStore'
-import { useDebouncedValue } from '@/lib/core/debouncedValue'
-import { getGuestMode } from '@/lib/core/session'
+import type { CategoryDisplayGroup } from '@/lib/core/categories/categories'
+import { useCategories } from '@/lib/core/categories/categoryStore'
+import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
+import { getGuestMode } from '@/lib/core/session/session'
 import {
   checkCategoryCode,
   takeCategorySource,
@@ -24,7 +24,7 @@ import {
   type DiscoverParams,
   type DiscoverState,
 } from '@/lib/feed/discoverState'
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 const TYPING_PAUSE_MS = 600

@@ -1,7 +1,7 @@
 import { useInfiniteQuery, useQuery, type InfiniteData } from '@tanstack/react-query'
 
-import { fetchPublicWebUsers, type PublicCursor } from '@/lib/core/publicReads'
-import { useGuestMode } from '@/lib/core/session'
+import { fetchPublicWebUsers, type PublicCursor } from '@/lib/core/backend/publicReads'
+import { useGuestMode } from '@/lib/core/session/session'
 import { fetchGuestCatalog, fetchMemberCatalog, type ResultPage } from '@/lib/feed/catalogResults'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import {

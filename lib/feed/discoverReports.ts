@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import { guideScope, markGuide, onceThisSession } from '@/lib/feed/discoveryGuide'

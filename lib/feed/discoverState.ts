@@ -1,4 +1,4 @@
-import type { CategoryDisplayGroup } from '@/lib/core/categories'
+import type { CategoryDisplayGroup } from '@/lib/core/categories/categories'
 import {
   categoryEntryReset,
   readCategoryParam,

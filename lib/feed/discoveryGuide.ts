@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { create } from 'zustand'
 
 import { inOrder } from '@/lib/core/inOrder'
-import type { GuestMode } from '@/lib/core/session'
+import type { GuestMode } from '@/lib/core/session/session'
 import type { ChecklistVisibility } from '@/lib/feed/gettingStarted'
 
 export const GUIDE_VERSION = 'v1'

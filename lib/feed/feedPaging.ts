@@ -1,10 +1,10 @@
 import { infiniteQueryOptions, useInfiniteQuery } from '@tanstack/react-query'
 
-import { currentFlag, prefetchFeatureFlags, useFeatureFlag } from '@/lib/core/featureFlags'
+import { currentFlag, prefetchFeatureFlags, useFeatureFlag } from '@/lib/core/backend/featureFlags'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
-import { useGuestMode, useSessionStore } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import { useGuestMode, useSessionStore } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 import { NEWS_BOT_UID } from '@/lib/feed/news'
 import { withOwnMarks } from '@/lib/post/ownMarks'
 import { postLists } from '@/lib/post/postCache'

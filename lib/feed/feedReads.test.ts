@@ -8,7 +8,7 @@ import { createElement, type ReactNode } from 'react'
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
 import { TOS_VERSION } from '@/lib/core/addresses'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 import { settings } from '@/lib/core/settings'
 import { fetchGuestCatalog, fetchMemberCatalog } from '@/lib/feed/catalogResults'
 import {
@@ -36,7 +36,7 @@ import { fetchMemberSalePosts } from '@/lib/post/salePosts'
 import { addPost, addPosts, newMember, operator, type Member } from '@/supabase/tests/members'
 
 let mockClient: Client
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   get supabase() {
     return mockClient
   },

@@ -1,9 +1,9 @@
-import { fetchPublicWebPosts } from '@/lib/core/publicReads'
+import { fetchPublicWebPosts } from '@/lib/core/backend/publicReads'
 
 import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
 import { NEWS_BOT_UID } from '@/lib/feed/news'
 
-jest.mock('@/lib/core/publicReads', () => ({ fetchPublicWebPosts: jest.fn() }))
+jest.mock('@/lib/core/backend/publicReads', () => ({ fetchPublicWebPosts: jest.fn() }))
 const read = jest.mocked(fetchPublicWebPosts)
 beforeEach(() => read.mockReset())
 

@@ -6,7 +6,7 @@ import {
   type PublicCursor,
   type PublicPageRecord,
   type PublicPostOptions,
-} from '@/lib/core/publicReads'
+} from '@/lib/core/backend/publicReads'
 import { NEWS_BOT_UID, withoutNewsBot } from '@/lib/feed/news'
 import { newSeed, type FeedSort, type SeedHolder } from '@/lib/feed/feedOrder'
 import type { PostRecord } from '@/lib/post/postRecords'

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { useLatestRef } from '@/lib/core/latestRef'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import {
   decideHint,

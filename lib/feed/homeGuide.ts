@@ -2,7 +2,7 @@ import { useFocusEffect } from 'expo-router'
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { LayoutChangeEvent } from 'react-native'
 
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 import {
   cardVariant,
   decideHint,

@@ -7,7 +7,7 @@ import { fetchFeaturedOrders } from '@/lib/group-orders/browse'
 import { newMember, operator } from '@/supabase/tests/members'
 import { add, addCatalogItem } from '@/supabase/tests/rows'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 
 let backend: TestBackend
 beforeAll(async () => {

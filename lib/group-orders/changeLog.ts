@@ -2,8 +2,8 @@ import type { QueryData } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
 
 import { stamp } from '@/lib/core/clock'
-import { i18n } from '@/lib/core/i18n'
-import { supabase } from '@/lib/core/supabase'
+import { i18n } from '@/lib/core/texts/i18n'
+import { supabase } from '@/lib/core/backend/supabase'
 import { groupOrderEventsKey } from '@/lib/group-orders/orders'
 
 /** The most entries that are shown. */

@@ -2,10 +2,10 @@ import type { QueryData } from '@supabase/supabase-js'
 import { useMutation, useQuery } from '@tanstack/react-query'
 
 import { showFailure } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { answerOf } from '@/lib/core/refusals'
-import { supabase } from '@/lib/core/supabase'
+import { answerOf } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 
 /** The most joins and changes that are shown. */
 const ROWS_MAX = 500

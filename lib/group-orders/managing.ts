@@ -2,10 +2,10 @@ import { useMutation } from '@tanstack/react-query'
 import { Alert } from 'react-native'
 
 import { confirmAction, showFailure } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/i18n'
-import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
-import { untilAnswered, writeOnce } from '@/lib/core/refusals'
-import { supabase } from '@/lib/core/supabase'
+import { i18n } from '@/lib/core/texts/i18n'
+import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
+import { untilAnswered, writeOnce } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 import { refreshGroupOrder, type GroupOrderRecord } from '@/lib/group-orders/orders'
 
 type OrderTerms = Pick<GroupOrderRecord, 'description' | 'expected_delivery' | 'close_at'>

@@ -3,12 +3,12 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, reconnect, signIn } from '@/dev/testing/phone'
-import { formSender } from '@/lib/core/formSender'
+import { formSender } from '@/lib/core/forms/formSender'
 import { GROUP_ORDER } from '@/lib/group-orders/opening'
 import { newItem, startForm, type OrderForm } from '@/lib/group-orders/orderForm'
 import { newMember, operator, type Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 

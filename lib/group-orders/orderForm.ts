@@ -1,7 +1,7 @@
-import type { CatalogTag } from '@/lib/core/catalogSearch'
-import { i18n } from '@/lib/core/i18n'
+import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
-import { wholeNumber } from '@/lib/core/money'
+import { wholeNumber } from '@/lib/core/texts/money'
 import { GROUP_ORDER_MAX_ITEMS } from '@/lib/group-orders/orders'
 import type { ImportedGroupOrderDraft } from '@/lib/group-orders/textParser'
 

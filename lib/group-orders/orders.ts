@@ -2,11 +2,11 @@ import type { QueryData } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
 
 import { timeLeft } from '@/lib/core/clock'
-import { i18n } from '@/lib/core/i18n'
-import { ntd } from '@/lib/core/money'
+import { i18n } from '@/lib/core/texts/i18n'
+import { ntd } from '@/lib/core/texts/money'
 import { refreshQueries } from '@/lib/core/queryClient'
-import { supabase } from '@/lib/core/supabase'
-import { useFreshOnReturn } from '@/lib/core/watched'
+import { supabase } from '@/lib/core/backend/supabase'
+import { useFreshOnReturn } from '@/lib/core/screens/watched'
 
 export const GROUP_ORDER_MAX_ITEMS = 10
 /** How many characters the texts of an order may have. */

@@ -1,5 +1,5 @@
-import { cutText } from '@/lib/core/cutText'
-import { i18n } from '@/lib/core/i18n'
+import { cutText } from '@/lib/core/texts/cutText'
+import { i18n } from '@/lib/core/texts/i18n'
 import { GROUP_ORDER_MAX_ITEMS, TEXT_MAX } from '@/lib/group-orders/orders'
 
 export interface ImportedGroupOrderItem {

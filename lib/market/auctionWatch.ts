@@ -3,8 +3,8 @@ import { useEffect } from 'react'
 
 import { useNowUntil } from '@/lib/core/clock'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { supabase } from '@/lib/core/supabase'
-import { useWatched } from '@/lib/core/watched'
+import { supabase } from '@/lib/core/backend/supabase'
+import { useWatched } from '@/lib/core/screens/watched'
 import { auctionKey, auctionPollState, type AuctionRecord } from '@/lib/market/auctions'
 
 /** The best bids of an auction, for its page. */

@@ -1,4 +1,4 @@
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { browseCountdown, interleaveSponsored } from '@/lib/market/browse'
 
 const tiles = (...ids: (string | number)[]) => ids.map((id) => ({ id: String(id) }))

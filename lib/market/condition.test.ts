@@ -1,4 +1,4 @@
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import {
   conditionText,
   effectiveSpec,

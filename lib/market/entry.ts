@@ -1,7 +1,7 @@
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { getGuestMode } from '@/lib/core/session'
+import { getGuestMode } from '@/lib/core/session/session'
 
-import { useGuardedPush } from '@/lib/core/guardedPush'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 export const MARKET_SOURCE_TTL_MS = 30_000

@@ -4,17 +4,17 @@ import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
 import { showFailure, showUnanswered } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
 import { isLostReply, removeStored, withUploads } from '@/lib/core/images/uploads'
-import { wholeNumber } from '@/lib/core/money'
+import { wholeNumber } from '@/lib/core/texts/money'
 import { queryClient } from '@/lib/core/queryClient'
-import { assertNoNewsReplaced } from '@/lib/core/replacedNews'
-import { useReplaceScreen } from '@/lib/core/replaceScreen'
-import { requireMember, useGuestMode } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
+import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
+import { requireMember, useGuestMode } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 import {
   legacyHintFor,
   needsOpenedStateForLegacy,

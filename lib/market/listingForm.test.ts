@@ -1,4 +1,4 @@
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { missingReasons, type ListingForm } from '@/lib/market/listingForm'
 
 jest.mock('@/lib/core/images/photoPicks', () => ({}))

@@ -1,4 +1,4 @@
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 
 /** A listing, a group order or a wanted post. */
 type Moderated = { moderated_at?: string | null } | null | undefined

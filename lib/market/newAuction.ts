@@ -2,21 +2,21 @@ import { useMutation } from '@tanstack/react-query'
 import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
-import type { CatalogTag } from '@/lib/core/catalogSearch'
+import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
 import {
   showSendingFailure,
   useFormSender,
   type CallOf,
   type FormKind,
-} from '@/lib/core/formSender'
-import { i18n } from '@/lib/core/i18n'
+} from '@/lib/core/forms/formSender'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
-import { wholeNumber } from '@/lib/core/money'
+import { wholeNumber } from '@/lib/core/texts/money'
 import { refreshQueries } from '@/lib/core/queryClient'
-import { useReplaceScreen } from '@/lib/core/replaceScreen'
-import { untilAnswered } from '@/lib/core/refusals'
-import { requireMember, useGuestMode } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
+import { untilAnswered } from '@/lib/core/backend/refusals'
+import { requireMember, useGuestMode } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 import { OPEN_AUCTIONS_KEY, OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
 
 export const TEXT_MAX = { title: 120, paymentNote: 500, description: 2000 }

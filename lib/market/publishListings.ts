@@ -3,20 +3,20 @@ import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { reportBackgroundFailure } from '@/lib/core/errors'
-import { useFormDraft } from '@/lib/core/formDraft'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
+import { useFormDraft } from '@/lib/core/forms/formDraft'
 import {
   showSendingFailure,
   useFormSender,
   type CallOf,
   type FormKind,
   type Unanswered,
-} from '@/lib/core/formSender'
-import { i18n } from '@/lib/core/i18n'
-import { wholeNumber } from '@/lib/core/money'
-import { useReplaceScreen } from '@/lib/core/replaceScreen'
-import { requireMember, useGuestMode } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+} from '@/lib/core/forms/formSender'
+import { i18n } from '@/lib/core/texts/i18n'
+import { wholeNumber } from '@/lib/core/texts/money'
+import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
+import { requireMember, useGuestMode } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 import { effectiveSpec } from '@/lib/market/condition'
 import { isMarketGateRefusal } from '@/lib/market/eligibility'
 import {

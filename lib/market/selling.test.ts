@@ -3,8 +3,8 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, reconnect, signIn } from '@/dev/testing/phone'
-import { formSender } from '@/lib/core/formSender'
-import { i18n } from '@/lib/core/i18n'
+import { formSender } from '@/lib/core/forms/formSender'
+import { i18n } from '@/lib/core/texts/i18n'
 import { moveDeal } from '@/lib/market/deals'
 import { CardMissing, inquire } from '@/lib/market/inquiry'
 import { formOf, listingDiff, saveListing, type EditedListing } from '@/lib/market/listingEdit'
@@ -14,7 +14,7 @@ import { LISTINGS } from '@/lib/market/publishListings'
 import { REVIEW } from '@/lib/market/reviews'
 import { newMember, type Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 
 const USAGE_FRESH_MS = 5 * 60_000
 /** The member's last posts, whose categories are offered first. */

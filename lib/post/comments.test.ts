@@ -1,6 +1,6 @@
 import { buildDisplayComments, type CommentRecord } from '@/lib/post/comments'
 
-jest.mock('@/lib/core/supabase', () => ({ supabase: {} }))
+jest.mock('@/lib/core/backend/supabase', () => ({ supabase: {} }))
 
 const comment = (id: string, parent_id: string | null = null) =>
   ({ id, parent_id }) as unknown as CommentRecord

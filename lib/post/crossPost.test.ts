@@ -4,7 +4,7 @@ import * as Sharing from 'expo-sharing'
 import { Share } from 'react-native'
 
 import { track } from '@/lib/core/analytics'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 
 import {
   buildClipboardText,

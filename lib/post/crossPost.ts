@@ -4,10 +4,15 @@ import { Linking } from 'react-native'
 
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { postShareUrl } from '@/lib/core/addresses'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { toast } from '@/lib/core/toast'
-import { copyText, openPlatformShare, shareExternalUrl, type Notify } from '@/lib/core/shareLinks'
+import {
+  copyText,
+  openPlatformShare,
+  shareExternalUrl,
+  type Notify,
+} from '@/lib/core/screens/shareLinks'
 
 export const CROSS_POST_ACTION_TIMEOUT_MS = 10_000
 const THREADS_TEXT_MAX = 500

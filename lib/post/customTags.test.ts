@@ -2,7 +2,7 @@ import {
   commitMergedCategories,
   mergeCategories,
   STATIC_CATEGORIES,
-} from '@/lib/core/categoryStore'
+} from '@/lib/core/categories/categoryStore'
 import { customTagsOf } from '@/lib/post/customTags'
 
 afterEach(() => commitMergedCategories(STATIC_CATEGORIES))

@@ -1,6 +1,10 @@
-import { CATEGORIES, isRetiredCategory, resolveCategoryAlias } from '@/lib/core/categories'
-import { getCategories } from '@/lib/core/categoryStore'
-import { resolveHashtagToCategory } from '@/lib/core/hashtags'
+import {
+  CATEGORIES,
+  isRetiredCategory,
+  resolveCategoryAlias,
+} from '@/lib/core/categories/categories'
+import { getCategories } from '@/lib/core/categories/categoryStore'
+import { resolveHashtagToCategory } from '@/lib/post/hashtags'
 
 interface TaggedPost {
   hashtags?: readonly unknown[] | null

@@ -7,7 +7,7 @@ import { Alert } from 'react-native'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { openDm, sendCard } from '@/lib/chat/directMessages'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { useCommentComposer } from '@/lib/post/commentComposer'
 import { useComments, type DisplayComment } from '@/lib/post/comments'
@@ -15,7 +15,7 @@ import { useDeletePost } from '@/lib/post/postDetail'
 import { useCreateShelf, usePostShelves } from '@/lib/post/shelves'
 import { addPost, newMember, type Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 jest.mock('@/lib/core/images/photoPicks', () => ({

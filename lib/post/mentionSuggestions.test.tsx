@@ -3,7 +3,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { useState, type ReactNode } from 'react'
 import type { TextInputSelectionChangeEvent } from 'react-native'
 
-import { useSessionStore, type SessionState } from '@/lib/core/session'
+import { useSessionStore, type SessionState } from '@/lib/core/session/session'
 import { useMentionSuggestions } from '@/lib/post/mentions'
 
 const member = (username: string, display_name = username) => ({
@@ -24,7 +24,7 @@ const mockSearch = jest.fn((_: string, { p_pattern }: { p_pattern: string }) => 
   const data = [...found('username'), ...found('display_name')]
   return { abortSignal: async () => ({ data }) }
 })
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: { rpc: (...call: Parameters<typeof mockSearch>) => mockSearch(...call) },
 }))
 

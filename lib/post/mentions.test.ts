@@ -1,12 +1,12 @@
 import { router } from 'expo-router'
 import { Alert } from 'react-native'
 
-import * as publicReads from '@/lib/core/publicReads'
-import * as session from '@/lib/core/session'
+import * as publicReads from '@/lib/core/backend/publicReads'
+import * as session from '@/lib/core/session/session'
 import { goMention, splitMentions } from '@/lib/post/mentions'
 
 const mockRequest = jest.fn<Promise<Response>, [unknown]>()
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: jest
     .requireActual<typeof import('@supabase/supabase-js')>('@supabase/supabase-js')
     .createClient('http://backend', 'key', {

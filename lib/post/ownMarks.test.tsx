@@ -3,7 +3,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 
 import { usePostLike, usePostSave } from '@/lib/post/ownMarks'
 import type { PostRecord } from '@/lib/post/postRecords'
@@ -15,7 +15,7 @@ let mockWrites: { name: string; answer: (reply: Reply) => void }[]
 const mockWrite = (name: string) =>
   new Promise<Reply>((answer) => void mockWrites.push({ name, answer }))
 
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: {
     from: () => ({
       insert: ({ post_id }: { post_id: string }) => mockWrite(`insert ${post_id}`),

@@ -19,11 +19,11 @@ let mockOrder: string[]
 let mockWriteError: { code: string; message: string } | null
 const mockWrites = jest.fn()
 
-jest.mock('@/lib/core/session', () => ({
+jest.mock('@/lib/core/session/session', () => ({
   getGuestMode: () => ({ memberUid: 'me' }),
   requireMember: (uid: string) => uid,
 }))
-jest.mock('@/lib/core/supabase', () => {
+jest.mock('@/lib/core/backend/supabase', () => {
   const read: Record<string, unknown> = {
     throwOnError: async () => ({ data: mockOrder.map((id) => ({ id })) }),
   }

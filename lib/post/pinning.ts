@@ -1,12 +1,12 @@
 import type { QueryKey } from '@tanstack/react-query'
 
-import { userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { inOrder } from '@/lib/core/inOrder'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { answerOf } from '@/lib/core/refusals'
-import { getGuestMode, requireMember } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import { answerOf } from '@/lib/core/backend/refusals'
+import { getGuestMode, requireMember } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 import { toast } from '@/lib/core/toast'
 import { postKey, postLists } from '@/lib/post/postCache'
 

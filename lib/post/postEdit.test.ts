@@ -1,6 +1,6 @@
 import { decideAfterDeleteFromEdit } from '@/lib/post/postEdit'
 
-jest.mock('@/lib/core/supabase', () => ({ supabase: {} }))
+jest.mock('@/lib/core/backend/supabase', () => ({ supabase: {} }))
 
 const TABS = { name: '(tabs)' }
 const EDIT = { name: 'post/edit/[id]', params: { id: 'p' } }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import type { CatalogTag } from '@/lib/core/catalogSearch'
-import { useHashtagCategories } from '@/lib/core/hashtags'
+import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
+import { useHashtagCategories } from '@/lib/post/hashtags'
 
 export const CAPTION_MAX = 2000
 export const CATALOG_TAGS_MAX = 6

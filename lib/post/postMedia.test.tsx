@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react-native'
 
 import { MAX_IMAGES, storedPhoto, usePostMedia } from '@/lib/post/postMedia'
 
-jest.mock('@/lib/core/supabase', () => ({ supabase: {} }))
+jest.mock('@/lib/core/backend/supabase', () => ({ supabase: {} }))
 jest.mock('@/lib/core/images/imageContentHash', () => ({ hashImageContent: async () => null }))
 
 const pick = (name: string) => ({ uri: `file:///${name}`, width: 400, height: 300, assetId: name })

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Alert, Image } from 'react-native'
 
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import {
   allowOriginal,

@@ -2,7 +2,7 @@ import type { QueryData } from '@supabase/supabase-js'
 import type { InfiniteData } from '@tanstack/react-query'
 
 import type { CropFractions } from '@/lib/core/images/crop'
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 
 /** What every list of cards reads of a post. */
 export const FEED_SELECT = `

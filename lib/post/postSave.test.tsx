@@ -6,13 +6,13 @@ import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { loseReply, Phone, signIn } from '@/dev/testing/phone'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { fetchEditedPost, usePostEditForm, type EditedPost } from '@/lib/post/postEdit'
 import { useSavePost } from '@/lib/post/postSave'
 import { addPost, newMember, type Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 jest.mock('expo-router', () => ({

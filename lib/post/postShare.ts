@@ -2,8 +2,8 @@ import { useMutation } from '@tanstack/react-query'
 
 import { sendCard } from '@/lib/chat/directMessages'
 import { buildCrossPostPayload } from '@/lib/post/crossPost'
-import { i18n } from '@/lib/core/i18n'
-import { useGuestMode } from '@/lib/core/session'
+import { i18n } from '@/lib/core/texts/i18n'
+import { useGuestMode } from '@/lib/core/session/session'
 
 /** What the share sheet needs to know of a post. */
 export interface SharePostPayload {

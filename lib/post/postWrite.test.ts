@@ -1,8 +1,8 @@
 import type { CropFractions } from '@/lib/core/images/crop'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { postImageArgs, postWriteMessage } from '@/lib/post/postWrite'
 
-jest.mock('@/lib/core/supabase', () => ({ supabase: {} }))
+jest.mock('@/lib/core/backend/supabase', () => ({ supabase: {} }))
 
 beforeAll(() => i18n.changeLanguage('en'))
 

@@ -1,5 +1,5 @@
-import { rawErrorMessage, userMessageWithRule } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { rawErrorMessage, userMessageWithRule } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { cropForSave } from '@/lib/core/images/crop'
 import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
 import type { LinkedVideo } from '@/lib/core/media/postVideos'

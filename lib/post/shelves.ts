@@ -2,10 +2,10 @@ import { keepPreviousData, useMutation, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Alert } from 'react-native'
 
-import type { Tables } from '@/lib/core/database.types'
+import type { Tables } from '@/lib/core/backend/database.types'
 import { showFailure } from '@/lib/core/alerts'
-import { UserFacingError } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { inOrder } from '@/lib/core/inOrder'
 import { queryClient } from '@/lib/core/queryClient'
 import {
@@ -14,9 +14,9 @@ import {
   isDefiniteRefusal,
   isDuplicate,
   untilAnswered,
-} from '@/lib/core/refusals'
-import { requireMember } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+} from '@/lib/core/backend/refusals'
+import { requireMember } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 import { postLists } from '@/lib/post/postCache'
 import type { PostCover } from '@/lib/post/postRecords'
 

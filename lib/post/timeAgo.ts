@@ -1,5 +1,5 @@
 import { timeSince } from '@/lib/core/clock'
-import { i18n, intlLocaleOf } from '@/lib/core/i18n'
+import { i18n, intlLocaleOf } from '@/lib/core/texts/i18n'
 
 /** How long ago something was written; its date after a day. While drawing: `useLiveText`. */
 export function timeAgo(at: string, now: number): string {

@@ -1,5 +1,5 @@
 import { WEB_BASE_URL } from '@/lib/core/addresses'
-import type { PersonNames } from '@/lib/core/people'
+import type { PersonNames } from '@/lib/core/texts/people'
 
 /** The side of the card's square drawing space. */
 export const BADGE_SHARE_CARD_SIZE = 720

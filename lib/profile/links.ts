@@ -1,8 +1,8 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 
-import type { Database } from '@/lib/core/database.types'
-import { answerOf, isMissingColumnError, isMissingFunctionError } from '@/lib/core/refusals'
-import { supabase } from '@/lib/core/supabase'
+import type { Database } from '@/lib/core/backend/database.types'
+import { answerOf, isMissingColumnError, isMissingFunctionError } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 import { useProfilePart } from '@/lib/profile/memberProfile'
 
 /** The outside sites that a member may link to, in the order in which they show. */

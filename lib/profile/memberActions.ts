@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 
 import { isBlocked, openDm } from '@/lib/chat/directMessages'
 import { confirmAction, showAlertActions, showFailure } from '@/lib/core/alerts'
-import { requireMember, useGuestMode } from '@/lib/core/session'
+import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { useBlocking, useIsBlocked } from '@/lib/profile/blocks'
 
 /** Opens the conversation with another member, for as long as the reader waits for it. */

@@ -1,10 +1,15 @@
 import { useQuery, type QueryKey } from '@tanstack/react-query'
 
 import { inOrder } from '@/lib/core/inOrder'
-import { fetchPublicWebProfile, type PublicProfile } from '@/lib/core/publicReads'
+import { fetchPublicWebProfile, type PublicProfile } from '@/lib/core/backend/publicReads'
 import { queryClient } from '@/lib/core/queryClient'
-import { requireMember, useReader, useSessionStore, type ProfileRecord } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import {
+  requireMember,
+  useReader,
+  useSessionStore,
+  type ProfileRecord,
+} from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 import type { ProfileLink } from '@/lib/profile/links'
 
 export type PostLayout = NonNullable<ProfileRecord['post_layout']>

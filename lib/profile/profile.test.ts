@@ -6,9 +6,9 @@ import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore, type ProfileRecord } from '@/lib/core/session'
+import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
 import { useFilledShelves } from '@/lib/post/shelves'
 import { useBadgeWall, useShowcaseToggle } from '@/lib/profile/badgeWall'
 import { useProfileForm } from '@/lib/profile/editProfile'
@@ -18,11 +18,11 @@ import { fetchMemberPosts } from '@/lib/profile/profilePosts'
 import { useTitleChoice } from '@/lib/profile/titles'
 import { addPosts, newMember, operator, type Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
-jest.mock('@/lib/core/authOperation', () => ({
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/session/authOperation', () => ({
   useAuthOperation: () => (userId: string) => ({
     userId,
-    client: jest.requireMock('@/lib/core/supabase').supabase,
+    client: jest.requireMock('@/lib/core/backend/supabase').supabase,
     isCurrent: () => true,
     assertCurrent() {},
   }),

@@ -1,6 +1,6 @@
 import type { QueryClient, QueryKey } from '@tanstack/react-query'
 
-import type { ProfileRecord } from '@/lib/core/session'
+import type { ProfileRecord } from '@/lib/core/session/session'
 
 /** What members change of their profile, and what other screens hold copies of. */
 const PROFILE_FIELDS = ['avatar_url', 'display_name', 'bio', 'city', 'main_categories'] as const

@@ -2,8 +2,8 @@ import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
 import { showFailure } from '@/lib/core/alerts'
-import type { Tables } from '@/lib/core/database.types'
-import { i18n } from '@/lib/core/i18n'
+import type { Tables } from '@/lib/core/backend/database.types'
+import { i18n } from '@/lib/core/texts/i18n'
 import { rowsAfter } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
@@ -11,9 +11,9 @@ import {
   fetchPublicWebPinnedPosts,
   fetchPublicWebPosts,
   type PublicCursor,
-} from '@/lib/core/publicReads'
-import { useReader } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+} from '@/lib/core/backend/publicReads'
+import { useReader } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 import { saveOwnOrder } from '@/lib/post/pinning'
 import { postLists } from '@/lib/post/postCache'
 import type { PostCover } from '@/lib/post/postRecords'

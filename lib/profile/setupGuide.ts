@@ -1,7 +1,7 @@
 import AsyncStorage from '@react-native-async-storage/async-storage'
 import { useQuery } from '@tanstack/react-query'
 
-import { reportBackgroundFailure } from '@/lib/core/errors'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { queryClient } from '@/lib/core/queryClient'
 
 const storageKey = (uid: string) => `profileSetup:dismissed:v1:${uid}`

@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react-native'
 
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 
 import { useAnalyticsConsent } from '@/lib/shell/analyticsConsent'
 import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'
@@ -18,7 +18,7 @@ jest.mock('@/lib/core/analytics', () => ({
   setAnalyticsConsent: (granted: boolean) => mockAnalytics.setAnalyticsConsent(granted),
 }))
 const mockReport = jest.fn()
-jest.mock('@/lib/core/errors', () => ({
+jest.mock('@/lib/core/texts/errors', () => ({
   reportBackgroundFailure: (...report: unknown[]) => mockReport(...report),
 }))
 

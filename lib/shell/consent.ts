@@ -1,7 +1,7 @@
-import type { AuthOperation } from '@/lib/core/authOperation'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { untilAnswered } from '@/lib/core/refusals'
-import type { ProfileRecord } from '@/lib/core/session'
+import { untilAnswered } from '@/lib/core/backend/refusals'
+import type { ProfileRecord } from '@/lib/core/session/session'
 
 /** One tick grants the permission and affirms that the member is of age. */
 export const promotionArgs = (granted: boolean) => ({

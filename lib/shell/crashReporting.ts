@@ -1,7 +1,7 @@
 import * as Sentry from '@sentry/react-native'
 import Constants, { ExecutionEnvironment } from 'expo-constants'
 
-import { setFailureReporter } from '@/lib/core/errors'
+import { setFailureReporter } from '@/lib/core/texts/errors'
 
 import { scrubBreadcrumb, scrubSentryEvent, scrubSpan } from '@/lib/shell/errorScrubbing'
 

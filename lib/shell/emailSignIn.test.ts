@@ -1,7 +1,7 @@
 import { AuthApiError } from '@supabase/supabase-js'
 
-import { userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 import {
   recentlySentSeconds,

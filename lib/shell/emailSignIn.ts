@@ -1,7 +1,7 @@
 import type { AuthError, SupabaseClient } from '@supabase/supabase-js'
 
-import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { rawErrorMessage, UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 import type { CaptchaHandle } from '@/lib/shell/captcha'
 

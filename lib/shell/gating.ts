@@ -1,14 +1,14 @@
 import { usePathname, useRouter, useSegments, type Href, type ImperativeRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 
-import { canUsePublicBrowse } from '@/lib/core/publicPaths'
+import { canUsePublicBrowse } from '@/lib/core/screens/publicPaths'
 import {
   isMemberReady,
   needsOnboarding,
   needsReconsent,
   type AccessState,
   useSessionStore,
-} from '@/lib/core/session'
+} from '@/lib/core/session/session'
 
 import { setReturnTo, takeReturnTo } from '@/lib/shell/returnPath'
 

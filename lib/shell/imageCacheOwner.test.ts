@@ -1,6 +1,6 @@
 import type AsyncStorage from '@react-native-async-storage/async-storage'
 
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 
 import { beginAs, people, sessionOf } from '@/lib/shell/fixture/members'
 import {

@@ -2,7 +2,7 @@ import AsyncStorage from '@react-native-async-storage/async-storage'
 import { Image } from 'expo-image'
 import { useEffect } from 'react'
 
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 
 export const IMAGE_CACHE_OWNER_KEY = 'image-cache-owner:v1'
 const DISK_CLEAR_LIMIT_MS = 15_000

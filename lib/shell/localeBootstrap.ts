@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { AppState } from 'react-native'
 
-import { useLocalePref } from '@/lib/core/language'
+import { useLocalePref } from '@/lib/core/texts/language'
 
 /** Loads the language preference and follows the device's language; false until it is loaded. */
 export function useLocaleBootstrap(): boolean {

@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import { notificationRoute, notificationsFallbackRoute } from '@/lib/account/notificationRoutes'
 import { expectNews } from '@/lib/account/notifications'
-import { useGuestMode } from '@/lib/core/session'
+import { useGuestMode } from '@/lib/core/session/session'
 
 type Shown = Pick<Notifications.Notification, 'request'>
 

@@ -1,10 +1,10 @@
-import { UserFacingError } from '@/lib/core/errors'
+import { UserFacingError } from '@/lib/core/texts/errors'
 
 import { signInWithOAuthProvider } from '@/lib/shell/oauth'
 import { redirectSystemPath } from '@/routes/+native-intent'
 
 const mockExchange = jest.fn(async (_code: string) => ({ error: null }))
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: { auth: { exchangeCodeForSession: (code: string) => mockExchange(code) } },
 }))
 

@@ -1,7 +1,7 @@
-import type { AuthOperation } from '@/lib/core/authOperation'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { rawErrorMessage } from '@/lib/core/errors'
-import { untilAnswered } from '@/lib/core/refusals'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
+import { untilAnswered } from '@/lib/core/backend/refusals'
 
 import { promotionArgs } from '@/lib/shell/consent'
 

@@ -7,14 +7,14 @@ import { AppState } from 'react-native'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { reconnect, signIn, supabase } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 import { newMember, visitor, type Member } from '@/supabase/tests/members'
 
 import { dueSignInStep } from '@/lib/shell/gating'
 import { useProfileRefresh } from '@/lib/shell/profileRefresh'
 import { startSessionBootstrap } from '@/lib/shell/sessionBootstrap'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-image', () => ({ Image: {} }))
 jest.mock('expo-notifications', () => ({}))
 

@@ -1,13 +1,13 @@
 import { act, renderHook } from '@testing-library/react-native'
 import { AppState } from 'react-native'
 
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 
 import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'
 import { useProfileRefresh } from '@/lib/shell/profileRefresh'
 
 const mockProfile = jest.fn()
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: { rpc: () => ({ single: () => mockProfile() }) },
 }))
 

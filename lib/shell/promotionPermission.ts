@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Alert } from 'react-native'
 
-import { useAuthOperation } from '@/lib/core/authOperation'
-import { userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { useAuthOperation } from '@/lib/core/session/authOperation'
+import { userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 import { readPromotionConsent, savePromotionConsent } from '@/lib/shell/consent'
 

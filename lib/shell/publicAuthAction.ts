@@ -1,7 +1,7 @@
 import type { Href } from 'expo-router'
 
-import { useGuardedPush } from '@/lib/core/guardedPush'
-import { isMemberReady, useSessionStore } from '@/lib/core/session'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { isMemberReady, useSessionStore } from '@/lib/core/session/session'
 
 import { dueSignInStep } from '@/lib/shell/gating'
 import { type AuthHint, usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'

@@ -3,7 +3,7 @@ import { AppState } from 'react-native'
 import { keepPushRegistered } from '@/lib/shell/pushRegistration'
 
 const mockPush = { register: jest.fn(), lose: () => {} }
-jest.mock('@/lib/core/push', () => ({
+jest.mock('@/lib/core/session/push', () => ({
   registerPushTokenAsync: (...call: unknown[]) => mockPush.register(...call),
   onPushRegistrationLost: (listener: () => void) => {
     mockPush.lose = listener
@@ -12,7 +12,7 @@ jest.mock('@/lib/core/push', () => ({
 }))
 const mockPermission = { granted: true }
 jest.mock('expo-notifications', () => ({ getPermissionsAsync: async () => mockPermission }))
-jest.mock('@/lib/core/supabase', () => ({}))
+jest.mock('@/lib/core/backend/supabase', () => ({}))
 
 const minute = 60_000
 let returnToForeground = () => {}

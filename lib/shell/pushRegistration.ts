@@ -2,8 +2,8 @@ import * as Notifications from 'expo-notifications'
 import { useEffect } from 'react'
 import { AppState } from 'react-native'
 
-import { onPushRegistrationLost, registerPushTokenAsync } from '@/lib/core/push'
-import { useGuestMode } from '@/lib/core/session'
+import { onPushRegistrationLost, registerPushTokenAsync } from '@/lib/core/session/push'
+import { useGuestMode } from '@/lib/core/session/session'
 
 const FIRST_WAIT_MS = 30_000
 const LONGEST_WAIT_MS = 30 * 60_000

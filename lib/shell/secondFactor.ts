@@ -1,10 +1,10 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 
-import { sameAuthSession } from '@/lib/core/authSession'
-import { UserFacingError } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
-import { useSessionStore } from '@/lib/core/session'
-import { supabase } from '@/lib/core/supabase'
+import { sameAuthSession } from '@/lib/core/session/authSession'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
+import { useSessionStore } from '@/lib/core/session/session'
+import { supabase } from '@/lib/core/backend/supabase'
 
 import { NO_ROW, readOwnProfile } from '@/lib/shell/ownProfile'
 

@@ -3,7 +3,7 @@ import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 import { AppState } from 'react-native'
 
 import { queryClient } from '@/lib/core/queryClient'
-import { useSessionStore } from '@/lib/core/session'
+import { useSessionStore } from '@/lib/core/session/session'
 
 import { beginAs, people, profileOf, sessionOf } from '@/lib/shell/fixture/members'
 import { IMAGE_CACHE_OWNER_KEY } from '@/lib/shell/imageCacheOwner'
@@ -27,7 +27,7 @@ const mockAuth = {
 }
 const mockProfile = jest.fn()
 const mockFlags = jest.fn(async () => ({ data: [], error: null }))
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: {
     auth: {
       getSession: () => mockAuth.getSession(),

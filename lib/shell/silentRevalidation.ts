@@ -1,4 +1,4 @@
-import { revalidateDelayMs } from '@/lib/core/transient'
+import { revalidateDelayMs } from '@/lib/core/backend/transient'
 
 /** A run that takes longer no longer keeps the next one from starting. */
 const RUN_LIMIT_MS = 30_000

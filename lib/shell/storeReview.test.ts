@@ -9,7 +9,7 @@ jest.mock('expo-store-review', () => ({
   requestReview: () => mockStore.requestReview(),
 }))
 const mockLikes = jest.fn()
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: { rpc: (_name: string, { p_user }: { p_user: string }) => mockLikes(p_user) },
 }))
 

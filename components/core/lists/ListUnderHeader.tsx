@@ -5,7 +5,7 @@ import Animated from 'react-native-reanimated'
 
 import { OwnPull } from '@/components/core/lists/OwnPull'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
-import { useDesktopColumn, useDesktopScroll } from '@/lib/core/wideWindow'
+import { useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindow'
 
 interface ListUnderHeaderProps<Item> extends Omit<FlashListProps<Item>, 'onRefresh'> {
   ref?: Ref<FlashListRef<Item>>

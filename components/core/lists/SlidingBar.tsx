@@ -3,7 +3,7 @@ import { View, type StyleProp, type ViewStyle } from 'react-native'
 import Animated from 'react-native-reanimated'
 
 import { useInsets } from '@/lib/core/theme'
-import { useDesktopColumn } from '@/lib/core/wideWindow'
+import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 const OVER_LIST = { position: 'absolute', top: 0, right: 0, left: 0 } as const

@@ -5,7 +5,7 @@ import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-han
 
 import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageViewer'
 import { settlePager } from '@/dev/testing/settlePager'
-import '@/lib/core/i18n'
+import '@/lib/core/texts/i18n'
 import type { CarouselMediaItem } from '@/lib/core/media/carouselMedia'
 
 const mockEmbed = jest.fn()

@@ -7,7 +7,7 @@ import { Icon } from '@/components/core/Icon'
 import { PostVideoEmbed } from '@/components/core/media/PostVideoEmbed'
 import { TapLayer } from '@/components/core/media/TapLayer'
 import { publicUrl, type PublicBucket } from '@/lib/core/images/imageAddresses'
-import { useContentWidth } from '@/lib/core/wideWindow'
+import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import {
   isCarouselVideo,
   mediaKey,

@@ -3,7 +3,7 @@ import { AppState, Linking, type AppStateStatus } from 'react-native'
 import type { WebViewProps } from 'react-native-webview'
 
 import { PostVideoEmbed } from '@/components/core/media/PostVideoEmbed'
-import '@/lib/core/i18n'
+import '@/lib/core/texts/i18n'
 
 const mockPages: WebViewProps[] = []
 jest.mock('react-native-webview', () => ({

@@ -1,7 +1,7 @@
 import type { Fields } from '@/lib/cabinet/model/ownKeys'
 import { oneLine } from '@/lib/cabinet/page/labMessages'
 import type { LabViewEvent } from '@/lib/cabinet/page/pageHost'
-import { isUuid } from '@/lib/core/publicPaths'
+import { isUuid } from '@/lib/core/screens/publicPaths'
 import { settings } from '@/lib/core/settings'
 
 /** Whether a member may look into the designer page. */

@@ -1,12 +1,12 @@
 import { getCabinetSyncConfig, cabinetSyncRpc } from '@/lib/cabinet/sync/backend'
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 import { beginAs, people } from '@/lib/shell/fixture/members'
 
 jest.mock('@/lib/core/settings', () => {
   const { settings } = jest.requireActual('@/lib/core/settings')
   return { settings: { ...settings, cabinetLabUrl: 'https://lab.example/start' } }
 })
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: { auth: { getSession: jest.fn(), refreshSession: jest.fn() } },
 }))
 

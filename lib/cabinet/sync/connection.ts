@@ -19,7 +19,7 @@ import {
   getCabinetWorkspaceKey,
   newCabinetSyncId,
 } from '@/lib/cabinet/sync/workspaceStore'
-import { getGuestMode } from '@/lib/core/session'
+import { getGuestMode } from '@/lib/core/session/session'
 
 const READY_TIMEOUT = 10_000
 const REPLY_TIMEOUT = 8_000

@@ -18,7 +18,7 @@ jest.mock('expo-crypto', () => ({
   digestStringAsync: async (algorithm: string, text: string) =>
     jest.requireActual('node:crypto').createHash(algorithm).update(text).digest('hex'),
 }))
-jest.mock('@/lib/core/supabase', () => ({ supabase: {} }))
+jest.mock('@/lib/core/backend/supabase', () => ({ supabase: {} }))
 jest.mock('@/lib/core/settings', () => {
   const { settings } = jest.requireActual('@/lib/core/settings')
   return { settings: { ...settings, cabinetLabUrl: 'https://lab.example' } }

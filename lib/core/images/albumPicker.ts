@@ -1,8 +1,8 @@
 import * as ImagePicker from 'expo-image-picker'
 import { Alert } from 'react-native'
 
-import { reportBackgroundFailure, userMessage } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { reportBackgroundFailure, userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 /** A photo as the system gave it. The last three are known for photos of the library only. */
 export interface PickedImage {

@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react-native'
 
 import { useCropQueue } from '@/lib/core/images/cropQueue'
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { useSkippedDupToast } from '@/lib/core/images/skippedDupToast'
 import { toast } from '@/lib/core/toast'
 

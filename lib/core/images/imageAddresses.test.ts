@@ -4,7 +4,7 @@ import {
   publicUrl,
   signedUrls,
 } from '@/lib/core/images/imageAddresses'
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 
 test.each([
   [

@@ -1,5 +1,5 @@
 import { settings } from '@/lib/core/settings'
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 
 export const IMAGE_CDN_BASE = settings.imageCdnBase
 

@@ -1,8 +1,8 @@
 import { ImageManipulator } from 'expo-image-manipulator'
 import { Image } from 'react-native'
 
-import { UserFacingError } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import {
   assertWithinMegapixels,
   compressAndUpload,
@@ -20,7 +20,7 @@ interface Size {
 }
 
 const mockUpload = jest.fn()
-jest.mock('@/lib/core/supabase', () => ({
+jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: {
     storage: {
       from: (bucket: string) => ({

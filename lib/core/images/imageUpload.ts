@@ -3,15 +3,15 @@ import * as Crypto from 'expo-crypto'
 import { ImageManipulator, SaveFormat } from 'expo-image-manipulator'
 import { Image } from 'react-native'
 
-import type { Database } from '@/lib/core/database.types'
-import { rawErrorMessage, UserFacingError } from '@/lib/core/errors'
-import { i18n } from '@/lib/core/i18n'
+import type { Database } from '@/lib/core/backend/database.types'
+import { rawErrorMessage, UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import {
   thumbStoragePath,
   type PrivateBucket,
   type PublicBucket,
 } from '@/lib/core/images/imageAddresses'
-import { supabase } from '@/lib/core/supabase'
+import { supabase } from '@/lib/core/backend/supabase'
 
 interface PixelSize {
   width: number

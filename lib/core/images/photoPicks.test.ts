@@ -3,7 +3,7 @@ import * as ImagePicker from 'expo-image-picker'
 import { useState } from 'react'
 import { Alert } from 'react-native'
 
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { pickPhoto, usePhotoPicks } from '@/lib/core/images/photoPicks'
 import { toast } from '@/lib/core/toast'

@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react-native'
 
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { usePickDedupe } from '@/lib/core/images/pickDedupe'
 import { toast } from '@/lib/core/toast'
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 type PickJob = (isShown: () => boolean) => Promise<void>

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 
-import { i18n } from '@/lib/core/i18n'
+import { i18n } from '@/lib/core/texts/i18n'
 import { useLatestRef } from '@/lib/core/latestRef'
 import { toast } from '@/lib/core/toast'
 

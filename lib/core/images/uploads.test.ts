@@ -6,7 +6,7 @@ import { cutLine, reconnect, signIn } from '@/dev/testing/phone'
 import { isLostReply, withUploads } from '@/lib/core/images/uploads'
 import { newMember, type Member } from '@/supabase/tests/members'
 
-jest.mock('@/lib/core/supabase', () => jest.requireActual('@/dev/testing/phone'))
+jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 
-import type { Database } from '@/lib/core/database.types'
-import { reportBackgroundFailure } from '@/lib/core/errors'
+import type { Database } from '@/lib/core/backend/database.types'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import {
   thumbStoragePath,
   type PrivateBucket,
@@ -14,8 +14,8 @@ import {
   LISTING_QUALITY,
   type UploadedImageRecord,
 } from '@/lib/core/images/imageUpload'
-import { isDefiniteRefusal } from '@/lib/core/refusals'
-import { supabase } from '@/lib/core/supabase'
+import { isDefiniteRefusal } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 
 type Client = SupabaseClient<Database>
 type Bucket = PublicBucket | PrivateBucket

@@ -1,0 +1,55 @@
+import { queryOptions, useQuery } from '@tanstack/react-query'
+
+import type { Tables } from '@/lib/core/backend/database.types'
+import { queryClient } from '@/lib/core/queryClient'
+import { supabase } from '@/lib/core/backend/supabase'
+
+export const FLAG_DEFAULTS = {
+  following_feed_view: false,
+  received_likes_rpc: false,
+  collection_stats_rpc: false,
+  market_post_gate: false,
+} as const satisfies Record<string, boolean>
+
+export type FeatureFlag = keyof typeof FLAG_DEFAULTS
+type FlagMap = Partial<Record<FeatureFlag, boolean>>
+export type FeatureFlagRecord = Tables<'feature_flags'>
+
+const isKnownFlag = (key: string): key is FeatureFlag => Object.hasOwn(FLAG_DEFAULTS, key)
+
+export function flagsFromRows(
+  rows: readonly FeatureFlagRecord[] | null | undefined,
+  error?: unknown,
+): FlagMap {
+  const flags: FlagMap = {}
+  if (error || !rows) return flags
+  for (const { key, enabled } of rows) if (isKnownFlag(key)) flags[key] = enabled
+  return flags
+}
+
+export function resolveFlag(flags: FlagMap | null | undefined, key: FeatureFlag): boolean {
+  return flags?.[key] ?? FLAG_DEFAULTS[key]
+}
+
+/** The flags of the backend. A failed read counts as none set, so that screens go on. */
+const flagsQuery = queryOptions({
+  queryKey: ['feature-flags'],
+  queryFn: async () => {
+    const { data, error } = await supabase.from('feature_flags').select('key, enabled')
+    return flagsFromRows(data, error)
+  },
+  staleTime: 5 * 60_000,
+})
+
+export const useFeatureFlags = (enabled = true) => useQuery({ ...flagsQuery, enabled })
+
+/** For the start of the app: a flag that comes after its screen makes that load its list twice. */
+export const prefetchFeatureFlags = () => queryClient.prefetchQuery(flagsQuery)
+
+export function useFeatureFlag(key: FeatureFlag, enabled = true): boolean {
+  return resolveFlag(useFeatureFlags(enabled).data, key)
+}
+
+/** For code outside of React; before the flags are read, every one has its default. */
+export const currentFlag = (key: FeatureFlag) =>
+  resolveFlag(queryClient.getQueryData(flagsQuery.queryKey), key)

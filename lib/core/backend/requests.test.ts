@@ -1,0 +1,112 @@
+/**
+ * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
+ */
+import { fetchInTime } from '@/lib/core/backend/requests'
+import { isTransientError } from '@/lib/core/backend/transient'
+
+const { fetch: original } = globalThis
+
+/** A backend that never answers; aborting ends the wait, as the phone's own `fetch` does. */
+beforeEach(() => {
+  jest.useFakeTimers()
+  globalThis.fetch = (_, init) =>
+    new Promise((_resolve, reject) => {
+      init!.signal!.addEventListener('abort', () =>
+        reject(Object.assign(new Error('Aborted'), { name: 'AbortError' })),
+      )
+    })
+})
+afterEach(() => {
+  jest.useRealTimers()
+  globalThis.fetch = original
+})
+
+const failureOf = (request: Promise<unknown>) => request.catch((error: Error) => error)
+
+test('an answer that does not come in time is a lost connection', async () => {
+  const read = failureOf(fetchInTime('https://backend/rest/v1/posts'))
+  jest.advanceTimersByTime(30_000)
+  const error = await read
+  expect(error).toMatchObject({ message: 'Network request timed out' })
+  expect(isTransientError(error)).toBe(true)
+})
+
+test('what is sent again at once after its time ran out gets less', async () => {
+  const send = (body: string) => {
+    let isOver = false
+    const over = failureOf(
+      fetchInTime('https://backend/rest/v1/chat_messages', { method: 'POST', body }),
+    ).then(() => (isOver = true))
+    return { over, isOver: () => isOver }
+  }
+  const first = send('Hello')
+  jest.advanceTimersByTime(30_000)
+  await first.over
+
+  const again = send('Hello')
+  const other = send('Bye')
+  jest.advanceTimersByTime(10_000)
+  await again.over
+  expect(other.isOver()).toBe(false)
+  jest.advanceTimersByTime(20_000)
+  await other.over
+
+  jest.advanceTimersByTime(60_000)
+  const later = send('Bye')
+  await jest.advanceTimersByTimeAsync(10_000)
+  expect(later.isOver()).toBe(false)
+})
+
+test('photos get more time, and a caller may still give up', async () => {
+  const caller = new AbortController()
+  const upload = failureOf(
+    fetchInTime('https://backend/storage/v1/object/post-images/a.jpg', {
+      method: 'POST',
+      signal: caller.signal,
+    }),
+  )
+  jest.advanceTimersByTime(60_000)
+  caller.abort()
+  expect(await upload).toMatchObject({ name: 'AbortError' })
+})
+
+test('a count asks for an answer that is not packed, and keeps its other headers', async () => {
+  const sent = jest.fn(async (_input: unknown, _init?: RequestInit) => new Response())
+  globalThis.fetch = sent as typeof fetch
+  await fetchInTime('https://backend/rest/v1/posts', { method: 'HEAD', headers: { apikey: 'k' } })
+  expect([...new Headers(sent.mock.lastCall![1]!.headers)]).toEqual([
+    ['accept-encoding', 'identity'],
+    ['apikey', 'k'],
+  ])
+})
+
+describe('an answer whose headers came', () => {
+  const answerWith = (
+    start: (body: ReadableStreamDefaultController, signal: AbortSignal) => void,
+  ) => {
+    globalThis.fetch = async (_, init) =>
+      new Response(new ReadableStream({ start: (body) => start(body, init!.signal!) }))
+  }
+
+  test('is none when the rest breaks off', async () => {
+    answerWith((body) => {
+      body.enqueue(new TextEncoder().encode('[{"id":'))
+      body.error(new TypeError('Network request failed'))
+    })
+    const error = await failureOf(fetchInTime('https://backend/rest/v1/posts'))
+    expect(error).toMatchObject({ message: 'Network request failed' })
+  })
+
+  test('is lost when the rest does not come in time', async () => {
+    answerWith((body, signal) => signal.addEventListener('abort', () => body.error(signal.reason)))
+    const read = failureOf(fetchInTime('https://backend/rest/v1/posts'))
+    await jest.advanceTimersByTimeAsync(30_000)
+    expect(await read).toMatchObject({ message: 'Network request timed out' })
+  })
+
+  test('can be read as ever', async () => {
+    globalThis.fetch = async () => Response.json([{ id: 1 }])
+    const reply = await fetchInTime('https://backend/rest/v1/posts')
+    expect(await reply.json()).toEqual([{ id: 1 }])
+  })
+})

@@ -1,0 +1,80 @@
+import { AuthRetryableFetchError, type Session } from '@supabase/supabase-js'
+import type { AppStateStatus } from 'react-native'
+
+import { isTransientError } from '@/lib/core/backend/transient'
+
+const mockStore = new Map<string, string>()
+jest.mock('expo-secure-store', () => ({
+  getItemAsync: async (key: string) => mockStore.get(key) ?? null,
+  setItemAsync: async (key: string, value: string) => void mockStore.set(key, value),
+  deleteItemAsync: async (key: string) => void mockStore.delete(key),
+}))
+
+function startApp() {
+  jest.resetModules()
+  const { AppState } = jest.requireActual<typeof import('react-native')>('react-native')
+  const listen = jest.spyOn(AppState, 'addEventListener')
+  const { supabase } =
+    jest.requireActual<typeof import('@/lib/core/backend/supabase')>('./supabase')
+  const changeState = (state: AppStateStatus) => listen.mock.lastCall?.[1](state)
+  const { useSessionStore } = jest.requireActual<typeof import('@/lib/core/session/session')>(
+    '@/lib/core/session/session',
+  )
+  return { supabase, auth: supabase.auth, changeState, useSessionStore }
+}
+
+const networkFetch = globalThis.fetch
+afterAll(() => {
+  globalThis.fetch = networkFetch
+})
+
+test('a session survives a restart of the app, in chunks that the key store takes', async () => {
+  const claims = { sub: 'mei', exp: Math.floor(Date.now() / 1000) + 3600, session_id: 'one' }
+  const access_token = [{ alg: 'HS256', typ: 'JWT' }, claims, 'signature']
+    .map((part) => Buffer.from(JSON.stringify(part)).toString('base64url'))
+    .join('.')
+  const user = { id: 'mei', user_metadata: { bio: '模型'.repeat(1000) } }
+  globalThis.fetch = async () => new Response(JSON.stringify(user), { status: 200 })
+
+  const { auth: first } = startApp()
+  const { error } = await first.setSession({ access_token, refresh_token: 'refresh' })
+  expect(error).toBeNull()
+  await first.stopAutoRefresh()
+
+  const { auth: second } = startApp()
+  const { data } = await second.getSession()
+  expect(data.session).toMatchObject({ access_token, user })
+  await second.stopAutoRefresh()
+
+  const sizes = [...mockStore.values()].map((value) => Buffer.byteLength(value))
+  expect(sizes.length).toBeGreaterThan(3)
+  expect(Math.max(...sizes)).toBeLessThanOrEqual(2000)
+})
+
+test('a member whose token cannot be refreshed is never taken for a guest', async () => {
+  const asked = jest.fn(async () => Response.json([{ id: 'post' }]))
+  globalThis.fetch = asked
+  const { supabase, auth, useSessionStore } = startApp()
+  const lost = new AuthRetryableFetchError('Network request failed', 0)
+  jest.spyOn(auth, 'getSession').mockResolvedValue({ data: { session: null }, error: lost })
+  const read = () => supabase.from('posts').select('id')
+
+  useSessionStore.setState({ session: { user: { id: 'mei' } } as Session })
+  const { error } = await read()
+  expect(isTransientError(error)).toBe(true)
+  expect(asked).not.toHaveBeenCalled()
+
+  useSessionStore.setState({ session: null })
+  expect((await read()).data).toEqual([{ id: 'post' }])
+})
+
+test('tokens are refreshed only while the app is in front', () => {
+  const { auth, changeState } = startApp()
+  const start = jest.spyOn(auth, 'startAutoRefresh').mockResolvedValue()
+  const stop = jest.spyOn(auth, 'stopAutoRefresh').mockResolvedValue()
+
+  changeState('background')
+  expect([start.mock.calls.length, stop.mock.calls.length]).toEqual([0, 1])
+  changeState('active')
+  expect([start.mock.calls.length, stop.mock.calls.length]).toEqual([1, 1])
+})

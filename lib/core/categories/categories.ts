@@ -1,0 +1,169 @@
+import {
+  ALIASES_BY_CODE,
+  BUILT_IN_CATEGORIES,
+  WORDS_BY_TITLE,
+} from '@/lib/core/categories/categoryData'
+
+export const REGIONS = ['cn', 'jp', 'us', 'ip', 'other'] as const
+export type CategoryRegion = (typeof REGIONS)[number]
+
+export const CATEGORY_DISPLAY_GROUPS = ['asia', 'western', 'ip', 'other'] as const
+export type CategoryDisplayGroup = (typeof CATEGORY_DISPLAY_GROUPS)[number]
+
+export interface CategoryOption {
+  value: string
+  label: string
+  /** One of `REGIONS`; categories that the backend adds may have none. */
+  region?: string | null
+}
+
+export const CATEGORIES: readonly CategoryOption[] = BUILT_IN_CATEGORIES.map(
+  ({ value, label }) => ({ value, label }),
+)
+
+export const CATEGORY_REGION: ReadonlyMap<string, CategoryRegion> = new Map(
+  BUILT_IN_CATEGORIES.map(({ value, region }) => [value, region]),
+)
+
+/** Normalised search names, each with the code it stands for. */
+export const CATEGORY_ALIASES: ReadonlyMap<string, string> = invert(ALIASES_BY_CODE)
+
+/** Codes that are no longer offered but may still be stored, with what replaces them. */
+export const RETIRED_CATEGORY_CODES: ReadonlyMap<string, string> = new Map([['modonghe', 'mn']])
+
+/** Normalised search words, each with the title that a catalog search also looks for. */
+export const TERM_ALIASES: ReadonlyMap<string, string> = invert(WORDS_BY_TITLE)
+
+/** Makers from elsewhere whose figures collectors look for among the Asian ones. */
+const SHOWN_AS_ASIAN = new Set(['threezero', 'inart', 'hottoys', 'enterbay'])
+
+const FUZZY_TARGETS = CATEGORIES.map((category) => ({
+  category,
+  targets: new Set([
+    normAlias(category.label),
+    category.value,
+    ...(ALIASES_BY_CODE[category.value] ?? []),
+  ]),
+}))
+
+function invert(table: Readonly<Record<string, readonly string[]>>): ReadonlyMap<string, string> {
+  return new Map(
+    Object.entries(table).flatMap(([target, words]) => words.map((word) => [word, target])),
+  )
+}
+
+export function normAlias(text: string): string {
+  return text.toLowerCase().replace(/[\s.・·-]/g, '')
+}
+
+export function resolveCategoryAlias(text: string): string | null {
+  return CATEGORY_ALIASES.get(normAlias(text)) ?? null
+}
+
+export function isRetiredCategory(code: string): boolean {
+  return RETIRED_CATEGORY_CODES.has(code)
+}
+
+export function resolveRetiredCategory(code: string): string {
+  return RETIRED_CATEGORY_CODES.get(code) ?? code
+}
+
+/** Titles that a catalog search looks for beside the typed term. */
+export function expandSearchTerm(text: string): string[] {
+  const title = TERM_ALIASES.get(normAlias(text))
+  return title ? [title] : []
+}
+
+export function categoryRegion(code: string): CategoryRegion {
+  return CATEGORY_REGION.get(code) ?? 'other'
+}
+
+export function categoryDisplayGroup(code: string, region?: string | null): CategoryDisplayGroup {
+  const from = region || categoryRegion(code)
+  if (from === 'cn' || from === 'jp') return 'asia'
+  if (from === 'us') return 'western'
+  if (from === 'ip') return 'ip'
+  return from === 'other' && SHOWN_AS_ASIAN.has(code) ? 'asia' : 'other'
+}
+
+/**
+ * The fewest insertions, deletions, substitutions and swaps of neighbours that turn `pattern`
+ * into some substring of `text`.
+ */
+export function approxSubstringDistance(pattern: string, text: string): number {
+  let beforeLast: number[] = []
+  let last: number[] = new Array(text.length + 1).fill(0)
+  for (let i = 1; i <= pattern.length; i++) {
+    const row = [i]
+    for (let j = 1; j <= text.length; j++) {
+      let cell = Math.min(
+        last[j - 1]! + (pattern[i - 1] === text[j - 1] ? 0 : 1),
+        last[j]! + 1,
+        row[j - 1]! + 1,
+      )
+      const swapped =
+        i > 1 && j > 1 && pattern[i - 1] === text[j - 2] && pattern[i - 2] === text[j - 1]
+      if (swapped) cell = Math.min(cell, beforeLast[j - 2]! + 1)
+      row.push(cell)
+    }
+    beforeLast = last
+    last = row
+  }
+  return Math.min(...last)
+}
+
+const regionOf = (option: CategoryOption) => option.region || categoryRegion(option.value)
+
+/** The categories that match a typed name; a search over the built-in list forgives typing slips. */
+export function filterCategories(
+  query: string,
+  region: string | null,
+  list: readonly CategoryOption[] = CATEGORIES,
+): CategoryOption[] {
+  const considered = (option: CategoryOption) => region === null || regionOf(option) === region
+  const typed = query.trim().toLowerCase()
+  if (!typed) return list.filter(considered)
+
+  const name = normAlias(typed)
+  const aliasHits = new Set<string>()
+  if (name)
+    for (const [alias, code] of CATEGORY_ALIASES) if (alias.includes(name)) aliasHits.add(code)
+
+  const direct = list.filter(
+    (option) =>
+      considered(option) &&
+      (option.label.toLowerCase().includes(typed) ||
+        (name !== '' && option.value.includes(name)) ||
+        aliasHits.has(option.value)),
+  )
+  if (direct.length > 0 || name.length < 2 || list !== CATEGORIES) return direct
+  return similarCategories(name, considered)
+}
+
+function similarCategories(name: string, considered: (option: CategoryOption) => boolean) {
+  const allowed = name.length <= 4 ? 1 : 2
+  return FUZZY_TARGETS.filter(({ category }) => considered(category))
+    .map(({ category, targets }) => ({ category, distance: closest(name, targets) }))
+    .filter(({ distance }) => distance <= allowed)
+    .sort((a, b) => a.distance - b.distance || a.category.label.length - b.category.label.length)
+    .map(({ category }) => category)
+}
+
+function closest(name: string, targets: Iterable<string>): number {
+  let best = Infinity
+  for (const target of targets) {
+    best = Math.min(best, approxSubstringDistance(name, target))
+    if (best === 0) break
+  }
+  return best
+}
+
+export function filterCategoriesByDisplayGroup(
+  query: string,
+  group: CategoryDisplayGroup | null,
+  list: readonly CategoryOption[] = CATEGORIES,
+): CategoryOption[] {
+  const matches = filterCategories(query, null, list)
+  if (group === null) return matches
+  return matches.filter((option) => categoryDisplayGroup(option.value, regionOf(option)) === group)
+}

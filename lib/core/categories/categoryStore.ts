@@ -1,0 +1,81 @@
+import { createContext, use } from 'react'
+
+import {
+  CATEGORIES,
+  categoryRegion,
+  isRetiredCategory,
+  resolveRetiredCategory,
+  type CategoryOption,
+} from '@/lib/core/categories/categories'
+import type { Tables } from '@/lib/core/backend/database.types'
+import { i18n } from '@/lib/core/texts/i18n'
+import { PALETTE } from '@/lib/core/theme'
+
+/** A category that the backend adds to the built-in ones. */
+export type CategoryRecord = Pick<
+  Tables<'categories'>,
+  'code' | 'label' | 'region' | 'color_hex' | 'sort_order'
+>
+
+export interface ListedCategory extends CategoryOption {
+  region: string | null
+}
+
+export const STATIC_CATEGORIES: readonly ListedCategory[] = CATEGORIES.map((category) => ({
+  ...category,
+  region: categoryRegion(category.value),
+}))
+
+const BUILT_IN_CODES = new Set(STATIC_CATEGORIES.map((category) => category.value))
+
+let current: readonly ListedCategory[] = STATIC_CATEGORIES
+
+/** The built-in categories followed by the backend's own. */
+export function mergeCategories(
+  rows: readonly (CategoryRecord | null | undefined)[],
+): readonly ListedCategory[] {
+  const added = rows
+    .filter((row) => row != null)
+    .filter(({ code }) => typeof code === 'string')
+    .filter(({ code }) => !BUILT_IN_CODES.has(code) && !isRetiredCategory(code))
+    .sort((a, b) => a.sort_order - b.sort_order)
+    .map(({ code, label, region }) => ({ value: code, label, region }))
+  return [...STATIC_CATEGORIES, ...added]
+}
+
+export function commitMergedCategories(list: readonly ListedCategory[]): void {
+  current = list
+}
+
+export const getCategories = () => current
+
+/** A category's name in the app's language. */
+export function labelOf(code: string): string {
+  const value = resolveRetiredCategory(code)
+  const stored = current.find((category) => category.value === value)?.label ?? value
+  const key = `categories:name.${value}`
+  if (i18n.language === 'zh-Hant' || !i18n.exists(key)) return stored
+  return i18n.t(key as 'categories:name.other')
+}
+
+/** The colour of a category's chip: one brand colour for all, in both schemes. */
+export const hexOf = (_code: string) => PALETTE.light.accent
+
+export interface CategoriesState {
+  categories: readonly ListedCategory[]
+  /** The device's copy has been read. */
+  ready: boolean
+  /** Once `ok`, a code missing from `categories` is no category. */
+  remote: 'pending' | 'ok' | 'error'
+  reload: () => void
+}
+
+export const CategoriesContext = createContext<CategoriesState>({
+  categories: STATIC_CATEGORIES,
+  ready: false,
+  remote: 'pending',
+  reload: () => {},
+})
+
+/** The current list; unlike `getCategories`, redraws the component when it changes. */
+export const useCategories = () => use(CategoriesContext)

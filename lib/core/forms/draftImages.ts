@@ -1,0 +1,91 @@
+import { Directory, File, Paths } from 'expo-file-system'
+
+import type { DraftKind, DraftOwner } from '@/lib/core/forms/drafts'
+
+/**
+ * Where the photos of an owner's drafts lie: the system may clear a picker's own files at any time.
+ * Null without a documents folder; then a draft refers to the files that it was given.
+ */
+function draftDir(owner: DraftOwner): string | null {
+  const documents = Paths.document?.uri
+  return documents ? `${documents}${documents.endsWith('/') ? '' : '/'}drafts/${owner}/` : null
+}
+
+const EXTENSION_MAX = 5
+
+const baseName = (uri: string) => uri.slice(uri.lastIndexOf('/') + 1)
+
+function extensionOf(uri: string): string {
+  const name = baseName(uri).split('?', 1)[0]!
+  return name.slice(name.lastIndexOf('.') + 1).slice(0, EXTENSION_MAX) || 'jpg'
+}
+
+let copies = 0
+
+/** Copies a photo to the owner's drafts and gives the copy's address; the old one if that fails. */
+export async function persistDraftImage(
+  kind: DraftKind,
+  owner: DraftOwner,
+  uri: string,
+): Promise<string> {
+  const folder = draftDir(owner)
+  if (!folder || !uri || uri.startsWith(folder)) return uri
+  try {
+    new Directory(folder).create({ intermediates: true, idempotent: true })
+    const copy = new File(folder, `${kind}_${Date.now()}_${copies++}.${extensionOf(uri)}`)
+    await new File(uri).copy(copy)
+    return copy.uri
+  } catch {
+    return uri
+  }
+}
+
+function removeFile(file: File | Directory): void {
+  if (file.exists) file.delete()
+}
+
+/** Deletes the owner's copies of one kind, but for those that are still in use. Never fails. */
+export function gcDraftImages(
+  kind: DraftKind,
+  owner: DraftOwner,
+  keepUris: readonly string[],
+): void {
+  const folder = draftDir(owner)
+  if (!folder) return
+  const kept = new Set(keepUris.filter((uri) => uri.startsWith(folder)).map(baseName))
+  try {
+    for (const file of new Directory(folder).list()) {
+      if (file.name.startsWith(`${kind}_`) && !kept.has(file.name)) removeFile(file)
+    }
+  } catch {
+    // Left-over copies go with the next draft.
+  }
+}
+
+const POST_COPY = /^post_\d+_\d+\.[a-z0-9]+$/i
+
+/** Deletes the copies that a published draft had, but for those that are still in use. */
+export function clearPostDraftImageFiles(
+  owner: DraftOwner,
+  uris: readonly string[],
+  keepUris: readonly string[],
+): void {
+  const folder = draftDir(owner)
+  if (!folder) return
+  for (const uri of new Set(uris)) {
+    const isCopy = uri.startsWith(folder) && POST_COPY.test(uri.slice(folder.length))
+    if (isCopy && !keepUris.includes(uri)) removeFile(new File(uri))
+  }
+}
+
+function isAlive(uri: string): boolean {
+  try {
+    return !uri.startsWith('file://') || new File(uri).exists
+  } catch {
+    return false
+  }
+}
+
+/** Those of a draft's photos whose files are still there. */
+export const filterAliveImageUris = (uris: readonly string[]): Set<string> =>
+  new Set(uris.filter(isAlive))

@@ -1,0 +1,50 @@
+import { setStringAsync } from 'expo-clipboard'
+import { Linking, Share } from 'react-native'
+
+import { i18n } from '@/lib/core/texts/i18n'
+import { toast, type ToastType } from '@/lib/core/toast'
+
+export type SharePlatform = 'line' | 'threads'
+export type Notify = (message: string, type: ToastType) => void
+
+const LINE_SHARE_URL = 'https://line.me/R/share'
+const THREADS_INTENT_URL = 'https://www.threads.net/intent/post'
+
+/** Puts a text on the clipboard; false when the system refuses. */
+export async function copyText(text: string): Promise<boolean> {
+  try {
+    return await setStringAsync(text)
+  } catch {
+    return false
+  }
+}
+
+export async function copyLink(link: string): Promise<void> {
+  if (await copyText(link)) toast(i18n.t('share:linkCopied'))
+}
+
+/** Opens the system's share sheet; fails when there is none. */
+export async function shareExternalUrl(text: string, link: string): Promise<void> {
+  await Share.share({ message: `${text}\n${link}` })
+}
+
+export function buildPlatformShareUrl(platform: SharePlatform, text: string, link: string): string {
+  return platform === 'line'
+    ? `${LINE_SHARE_URL}?text=${encodeURIComponent(`${text}\n${link}`)}`
+    : `${THREADS_INTENT_URL}?text=${encodeURIComponent(text)}&url=${encodeURIComponent(link)}`
+}
+
+/** Opens a post to write on another platform, or leaves the link on the clipboard. */
+export async function openPlatformShare(
+  platform: SharePlatform,
+  text: string,
+  link: string,
+  notify: Notify = toast,
+): Promise<void> {
+  try {
+    await Linking.openURL(buildPlatformShareUrl(platform, text, link))
+  } catch {
+    const copied = await copyText(link)
+    notify(i18n.t(copied ? 'share:platformOpenFailedCopied' : 'share:platformOpenFailed'), 'error')
+  }
+}

@@ -1,0 +1,59 @@
+import { QueryClientProvider, useQuery } from '@tanstack/react-query'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
+import type { ReactNode } from 'react'
+
+import { queryClient } from '@/lib/core/queryClient'
+import { useFreshOnReturn } from '@/lib/core/screens/watched'
+
+let mockIsFocused = true
+jest.mock('expo-router', () => ({ useIsFocused: () => mockIsFocused }))
+
+const KEY = ['deal', 'd']
+const read = jest.fn(async () => 'agreed')
+
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+)
+
+async function openScreen() {
+  const { result, rerender } = renderHook(
+    () => {
+      useFreshOnReturn(KEY)
+      return useQuery({ queryKey: KEY, queryFn: read })
+    },
+    { wrapper },
+  )
+  await waitFor(() => expect(result.current.isSuccess).toBe(true))
+  const focus = (isFocused: boolean) =>
+    act(async () => {
+      mockIsFocused = isFocused
+      rerender({})
+    })
+  return { focus }
+}
+
+beforeEach(() => {
+  read.mockClear()
+  queryClient.clear()
+})
+afterAll(() => queryClient.clear())
+
+test('a screen reads again what went out of date under another one, when it is back', async () => {
+  const { focus } = await openScreen()
+  await focus(false)
+  await focus(true)
+  expect(read).toHaveBeenCalledTimes(1)
+
+  await focus(false)
+  await act(() => queryClient.invalidateQueries({ queryKey: KEY, refetchType: 'none' }))
+  expect(read).toHaveBeenCalledTimes(1)
+  await focus(true)
+  expect(read).toHaveBeenCalledTimes(2)
+})
+
+test('a screen that opens reads nothing twice', async () => {
+  queryClient.setQueryData(KEY, 'inquiry', { updatedAt: 1 })
+  await openScreen()
+  await waitFor(() => expect(queryClient.getQueryData(KEY)).toBe('agreed'))
+  expect(read).toHaveBeenCalledTimes(1)
+})

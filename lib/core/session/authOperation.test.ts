@@ -1,0 +1,152 @@
+import type { Session } from '@supabase/supabase-js'
+import { act, renderHook } from '@testing-library/react-native'
+
+import { type AuthOperationKind, useAuthOperation } from '@/lib/core/session/authOperation'
+import { TOS_VERSION } from '@/lib/core/addresses'
+import { type ProfileRecord, useSessionStore } from '@/lib/core/session/session'
+
+type Listener = (event: string, session: Session | null) => void
+const mockListeners = new Set<Listener>()
+
+jest.mock('@/lib/core/backend/supabase', () => ({
+  supabase: {
+    auth: {
+      onAuthStateChange: (listener: Listener) => {
+        mockListeners.add(listener)
+        return { data: { subscription: { unsubscribe: () => mockListeners.delete(listener) } } }
+      },
+    },
+  },
+}))
+
+const announce = (event: string, session: Session | null) =>
+  mockListeners.forEach((listener) => listener(event, session))
+
+function session(claims: object, salt = '', factors: { status: string }[] = []): Session {
+  const payload = Buffer.from(JSON.stringify(claims)).toString('base64url')
+  const user = { id: 'mei', factors }
+  return { access_token: `head.${payload}.sign${salt}`, user } as unknown as Session
+}
+
+const signedIn = session({ session_id: 'one' })
+const refreshed = session({ session_id: 'one' }, 'refreshed')
+const complete = {
+  id: 'mei',
+  main_categories: ['gunpla'],
+  tos_version: TOS_VERSION,
+} as ProfileRecord
+
+const sent = jest.fn()
+const networkFetch = globalThis.fetch
+beforeEach(() => {
+  sent.mockReset().mockImplementation(async () => new Response('[]', { status: 200 }))
+  globalThis.fetch = sent
+  useSessionStore.setState({
+    session: signedIn,
+    profile: complete,
+    loading: false,
+    bootError: false,
+    mfaRequired: false,
+  })
+})
+afterAll(() => {
+  globalThis.fetch = networkFetch
+})
+
+const mount = (kind: AuthOperationKind = 'member') =>
+  renderHook((props: { kind: AuthOperationKind }) => useAuthOperation(props.kind), {
+    initialProps: { kind },
+  })
+
+function issue(kind?: AuthOperationKind) {
+  const operation = mount(kind).result.current('mei')
+  if (!operation) throw new Error('no operation was issued')
+  return operation
+}
+
+const sentToken = (call: number) =>
+  new Headers(sent.mock.calls[call]?.[1]?.headers).get('authorization')
+
+test('requests carry the newest token of the sign-in, and none leaves once it is over', async () => {
+  const operation = issue()
+  await operation.client.from('posts').select()
+  expect(sentToken(0)).toBe(`Bearer ${signedIn.access_token}`)
+
+  announce('TOKEN_REFRESHED', refreshed)
+  useSessionStore.setState({ session: refreshed })
+  await operation.client.from('posts').select()
+  expect(sentToken(1)).toBe(`Bearer ${refreshed.access_token}`)
+  expect(operation.isCurrent()).toBe(true)
+
+  announce('SIGNED_OUT', null)
+  useSessionStore.setState({ session: null, profile: null })
+  const { error } = await operation.client.from('posts').select()
+  expect(error?.message).toContain('Auth operation expired')
+  expect(sent).toHaveBeenCalledTimes(2)
+  expect(operation.assertCurrent).toThrow('Auth operation expired')
+})
+
+test.each([
+  ['another sign-in', () => useSessionStore.setState({ session: session({ session_id: 'two' }) })],
+  ['a loading store', () => useSessionStore.setState({ loading: true })],
+  ['a boot error', () => useSessionStore.setState({ bootError: true })],
+  ['a foreign profile', () => useSessionStore.setState({ profile: { ...complete, id: 'kai' } })],
+  [
+    'a token without the second factor',
+    () =>
+      announce(
+        'TOKEN_REFRESHED',
+        session({ session_id: 'one', aal: 'aal1' }, '', [{ status: 'verified' }]),
+      ),
+  ],
+])('%s ends an operation for good', (_name, change) => {
+  const operation = issue()
+  const before = useSessionStore.getState()
+  act(change)
+  expect(operation.isCurrent()).toBe(false)
+  act(() => {
+    useSessionStore.setState(before)
+    announce('TOKEN_REFRESHED', signedIn)
+  })
+  expect(operation.isCurrent()).toBe(false)
+})
+
+test('a new sign-in without an id ends the operations of the last one', () => {
+  useSessionStore.setState({ session: session({}) })
+  const operation = issue()
+  announce('SIGNED_IN', session({}, 'new'))
+  expect(operation.isCurrent()).toBe(false)
+})
+
+test.each([
+  ['no profile yet', null],
+  ['old terms', { ...complete, tos_version: '2020-01-01' }],
+])('a user with %s may set up, but not act as a member', (_name, profile) => {
+  useSessionStore.setState({ profile })
+  expect(mount('setup').result.current('mei')).not.toBeNull()
+  expect(mount('member').result.current('mei')).toBeNull()
+})
+
+test('nothing is issued for somebody else or without a user', () => {
+  const { result } = mount()
+  expect(result.current('kai')).toBeNull()
+  expect(result.current(undefined)).toBeNull()
+})
+
+test('the function keeps its identity, and its operations end with the component or its kind', () => {
+  const { result, rerender, unmount } = mount()
+  const issueFor = result.current
+  const operation = issueFor('mei')
+  rerender({ kind: 'member' })
+  expect(result.current).toBe(issueFor)
+  expect(operation?.isCurrent()).toBe(true)
+
+  rerender({ kind: 'setup' })
+  expect(operation?.isCurrent()).toBe(false)
+
+  const later = result.current('mei')
+  expect(later?.isCurrent()).toBe(true)
+  unmount()
+  expect(later?.isCurrent()).toBe(false)
+  expect(result.current('mei')).toBeNull()
+})

@@ -1,0 +1,141 @@
+import { createClient, type Session, type SupabaseClient } from '@supabase/supabase-js'
+import { useCallback, useEffect, useRef } from 'react'
+
+import {
+  authSessionReplaced,
+  sameAuthSession,
+  sessionNeedsSecondFactor,
+  unannouncedOpaqueSessionChange,
+} from '@/lib/core/session/authSession'
+import type { Database } from '@/lib/core/backend/database.types'
+import { fetchInTime } from '@/lib/core/backend/requests'
+import { isMemberReady, type SessionState, useSessionStore } from '@/lib/core/session/session'
+import { settings } from '@/lib/core/settings'
+import { supabase } from '@/lib/core/backend/supabase'
+
+/** `setup` also serves users who have not finished onboarding or the new terms. */
+export type AuthOperationKind = 'member' | 'setup'
+
+/** Work bound to one sign-in: its client sends nothing once that sign-in is over. */
+export interface AuthOperation {
+  userId: string
+  client: SupabaseClient<Database>
+  /** Ask after every awaited step, and end quietly when it is false. */
+  isCurrent: () => boolean
+  assertCurrent: () => void
+}
+
+const AUTH_OPERATION_EXPIRED = 'Auth operation expired'
+
+function isReady(state: SessionState, kind: AuthOperationKind): boolean {
+  const userId = state.session?.user.id
+  return (
+    !!userId &&
+    !state.loading &&
+    !state.bootError &&
+    !state.mfaRequired &&
+    (!state.profile || state.profile.id === userId) &&
+    (kind === 'setup' || isMemberReady(state))
+  )
+}
+
+/** A client for one sign-in, which sends nothing once that is over. */
+export function pinnedClient(issued: Session, isCurrent: () => boolean): SupabaseClient<Database> {
+  return createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {
+    auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false },
+    // A token refreshed within the same sign-in serves the requests that follow.
+    accessToken: async () => {
+      const session = isCurrent() ? useSessionStore.getState().session : null
+      return (session ?? issued).access_token
+    },
+    global: {
+      fetch: async (input, init) => {
+        if (!isCurrent()) throw new Error(AUTH_OPERATION_EXPIRED)
+        return fetchInTime(input, init)
+      },
+    },
+  })
+}
+
+/**
+ * Gives a function that issues an operation for a user, or null when the action is not to run:
+ * the user is not ready for it, or no longer the one who is signed in.
+ */
+export function useAuthOperation(
+  kind: AuthOperationKind,
+): (userId: string | null | undefined) => AuthOperation | null {
+  const watch = useRef({ active: false, epoch: 0, announced: null as Session | null })
+
+  useEffect(() => {
+    const state = watch.current
+    state.active = true
+    state.announced = useSessionStore.getState().session
+
+    const stopWatchingStore = useSessionStore.subscribe((next, previous) => {
+      if (
+        !sameAuthSession(next.session, previous.session) ||
+        unannouncedOpaqueSessionChange(previous.session, next.session, state.announced) ||
+        !isReady(next, kind)
+      ) {
+        state.epoch++
+      }
+    })
+    const { data } = supabase.auth.onAuthStateChange((event, session) => {
+      if (
+        authSessionReplaced(state.announced, session, event) ||
+        sessionNeedsSecondFactor(session)
+      ) {
+        state.epoch++
+      }
+      state.announced = session
+    })
+
+    return () => {
+      state.active = false
+      state.epoch++
+      stopWatchingStore()
+      data.subscription.unsubscribe()
+    }
+  }, [kind])
+
+  // Callers name the function in the dependencies of their effects.
+  return useCallback(
+    (userId) => {
+      const state = watch.current
+      const store = useSessionStore.getState()
+      const issued = store.session
+      if (
+        !userId ||
+        !issued ||
+        !state.active ||
+        state.announced?.user.id !== userId ||
+        !sameAuthSession(state.announced, issued) ||
+        issued.user.id !== userId ||
+        !isReady(store, kind)
+      ) {
+        return null
+      }
+
+      const { epoch } = state
+      const isCurrent = () => {
+        const now = useSessionStore.getState()
+        return (
+          state.active &&
+          state.epoch === epoch &&
+          sameAuthSession(state.announced, issued) &&
+          sameAuthSession(issued, now.session) &&
+          isReady(now, kind)
+        )
+      }
+      return {
+        userId,
+        client: pinnedClient(issued, isCurrent),
+        isCurrent,
+        assertCurrent: () => {
+          if (!isCurrent()) throw new Error(AUTH_OPERATION_EXPIRED)
+        },
+      }
+    },
+    [kind],
+  )
+}

@@ -1,0 +1,244 @@
+import type AsyncStorage from '@react-native-async-storage/async-storage'
+
+const mockDevice = { isDevice: true }
+jest.mock('expo-device', () => mockDevice)
+const mockNotifications = {
+  AndroidImportance: { DEFAULT: 3 },
+  setNotificationChannelAsync: jest.fn(),
+  getPermissionsAsync: jest.fn(),
+  requestPermissionsAsync: jest.fn(),
+  getExpoPushTokenAsync: jest.fn(),
+}
+jest.mock('expo-notifications', () => mockNotifications)
+const mockDeviceToken = jest.fn()
+jest.mock('expo', () => ({
+  requireOptionalNativeModule: () => ({ getDevicePushTokenAsync: mockDeviceToken }),
+}))
+jest.mock('expo-constants', () => ({
+  __esModule: true,
+  default: { executionEnvironment: 'standalone' },
+  ExecutionEnvironment: { StoreClient: 'storeClient' },
+}))
+const mockSettings = { pushProjectId: 'project' }
+jest.mock('@/lib/core/settings', () => ({ settings: mockSettings }))
+
+const mockBackend = { user: 'mei', claim: jest.fn(), remove: jest.fn(), signOut: jest.fn() }
+jest.mock('@/lib/core/backend/supabase', () => ({
+  supabase: {
+    auth: {
+      getSession: async () => ({ data: { session: { user: { id: mockBackend.user } } } }),
+      signOut: (options: unknown) => mockBackend.signOut(options),
+    },
+    rpc: (name: string, args: unknown) => mockBackend.claim(name, args),
+    from: (table: string) => ({
+      delete: () => ({
+        eq: (column: string, token: string) => mockBackend.remove(table, column, token),
+      }),
+    }),
+  },
+}))
+const mockReport = jest.fn()
+jest.mock('@/lib/core/texts/errors', () => ({
+  ...jest.requireActual('@/lib/core/texts/errors'),
+  reportBackgroundFailure: (...report: unknown[]) => mockReport(...report),
+}))
+
+/** Tokens and counters live for a run of the app, so every test starts one. */
+function startApp() {
+  jest.resetModules()
+  const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
+  return {
+    storage,
+    ...jest.requireActual<typeof import('@/lib/core/session/push')>('./push'),
+    ...jest.requireActual<typeof import('@/lib/core/session/signOut')>('./signOut'),
+  }
+}
+
+/** A call that answers when the test says so. */
+function held<Answer>(mock: jest.Mock, answer: Answer) {
+  let release = () => {}
+  mock.mockImplementationOnce(() => new Promise((resolve) => (release = () => resolve(answer))))
+  return () => release()
+}
+const settle = async () => {
+  for (let turn = 0; turn < 20; turn++) await Promise.resolve()
+}
+
+beforeEach(() => {
+  jest.clearAllMocks()
+  jest.spyOn(console, 'warn').mockImplementation()
+  mockDevice.isDevice = true
+  mockSettings.pushProjectId = 'project'
+  mockBackend.user = 'mei'
+  mockBackend.claim.mockResolvedValue({ error: null })
+  mockBackend.remove.mockResolvedValue({ error: null })
+  mockBackend.signOut.mockResolvedValue({ error: null })
+  mockNotifications.getPermissionsAsync.mockResolvedValue({ granted: true })
+  mockNotifications.requestPermissionsAsync.mockResolvedValue({ granted: true })
+  mockNotifications.getExpoPushTokenAsync.mockResolvedValue({ data: 'token' })
+})
+afterEach(() => jest.useRealTimers())
+
+test('a device is claimed for its member, and let go before a sign-out', async () => {
+  const app = startApp()
+  expect(await app.registerPushTokenAsync('mei')).toBe('token')
+  expect(mockBackend.claim).toHaveBeenCalledWith('claim_push_token', {
+    p_token: 'token',
+    p_device_type: 'android',
+  })
+  expect(await app.storage.getItem('push-token')).toBe('token')
+
+  mockBackend.signOut.mockImplementationOnce(async () => {
+    expect(mockBackend.remove).toHaveBeenCalledWith('push_tokens', 'expo_push_token', 'token')
+    return { error: null }
+  })
+  await app.signOutAndUnregisterPushToken()
+  expect(mockBackend.signOut).toHaveBeenCalledWith({ scope: 'local' })
+  expect(await app.storage.getItem('push-token')).toBeNull()
+  await app.signOutAllDevices()
+  expect(mockBackend.signOut).toHaveBeenLastCalledWith({ scope: 'global' })
+})
+
+test('the permission is asked for only where a prompt may show', async () => {
+  const app = startApp()
+  mockNotifications.getPermissionsAsync.mockResolvedValue({ granted: false })
+  expect(await app.registerPushTokenAsync('mei', { prompt: false })).toBeUndefined()
+  expect(mockNotifications.requestPermissionsAsync).not.toHaveBeenCalled()
+  expect(await app.registerPushTokenAsync('mei')).toBe('token')
+})
+
+test.each([
+  ['an emulator', () => (mockDevice.isDevice = false)],
+  ['a build without a project', () => (mockSettings.pushProjectId = '')],
+  ['a refused permission', refusePermission],
+])('%s fetches no token', async (_name, arrange) => {
+  arrange()
+  expect(await startApp().registerPushTokenAsync('mei')).toBeUndefined()
+  expect(mockNotifications.getExpoPushTokenAsync).not.toHaveBeenCalled()
+})
+
+function refusePermission() {
+  mockNotifications.getPermissionsAsync.mockResolvedValue({ granted: false })
+  mockNotifications.requestPermissionsAsync.mockResolvedValue({ granted: false })
+}
+
+test.each([
+  ['another member signs in', async () => void (mockBackend.user = 'kai')],
+  ['the member signs out', (app: ReturnType<typeof startApp>) => app.signOutAllDevices()],
+])('no claim is sent when %s during the fetch', async (_name, happen) => {
+  const app = startApp()
+  const release = held(mockNotifications.getExpoPushTokenAsync, { data: 'token' })
+  const registration = app.registerPushTokenAsync('mei')
+  await settle()
+  await happen(app)
+  release()
+  expect(await registration).toBeUndefined()
+  expect(mockBackend.claim).not.toHaveBeenCalled()
+})
+
+test('an unregister deletes the tie of a claim that was still on its way', async () => {
+  const app = startApp()
+  const release = held(mockBackend.claim, { error: null })
+  const registration = app.registerPushTokenAsync('mei')
+  await settle()
+  const unregister = app.unregisterPushTokenAsync()
+  await settle()
+  expect(mockBackend.remove).not.toHaveBeenCalled()
+
+  release()
+  await unregister
+  expect(await registration).toBeUndefined()
+  expect(mockBackend.remove).toHaveBeenCalledTimes(1)
+  expect(await app.storage.getItem('push-token')).toBeNull()
+})
+
+test('an unregister waits three seconds for a claim at most', async () => {
+  jest.useFakeTimers()
+  const app = startApp()
+  held(mockBackend.claim, { error: null })
+  void app.registerPushTokenAsync('mei')
+  await settle()
+  const unregister = app.unregisterPushTokenAsync()
+  await jest.advanceTimersByTimeAsync(2999)
+  expect(mockBackend.remove).not.toHaveBeenCalled()
+  await jest.advanceTimersByTimeAsync(1)
+  await unregister
+  expect(mockBackend.remove).toHaveBeenCalledTimes(1)
+})
+
+test('a tie that could not be deleted is found again after a restart', async () => {
+  let app = startApp()
+  mockBackend.claim.mockResolvedValueOnce({ error: { message: 'timeout' } })
+  await app.registerPushTokenAsync('mei')
+  mockBackend.remove.mockResolvedValueOnce({ error: { message: 'offline' } })
+  await app.unregisterPushTokenAsync()
+  expect(await app.storage.getItem('push-token')).toBe('token')
+
+  app = startApp()
+  await app.storage.setItem('push-token', 'token')
+  await app.unregisterPushTokenAsync()
+  expect(mockBackend.remove).toHaveBeenCalledTimes(2)
+  expect(await app.storage.getItem('push-token')).toBeNull()
+})
+
+test('a failure that repeats itself is reported once, until a claim succeeds', async () => {
+  const { registerPushTokenAsync } = startApp()
+  const refused = { error: { message: 'refused' } }
+  mockBackend.claim.mockResolvedValueOnce(refused).mockResolvedValueOnce(refused)
+  await registerPushTokenAsync('mei')
+  await registerPushTokenAsync('mei')
+  expect(mockReport.mock.calls).toEqual([[refused.error, '[push] claim_push_token 失敗', 'error']])
+  await registerPushTokenAsync('mei')
+  mockBackend.claim.mockResolvedValueOnce(refused)
+  await registerPushTokenAsync('mei')
+  expect(mockReport).toHaveBeenCalledTimes(2)
+})
+
+test('after a failed fetch the phone itself is asked for its token', async () => {
+  const { registerPushTokenAsync } = startApp()
+  mockNotifications.getExpoPushTokenAsync.mockRejectedValueOnce(new Error('Network down'))
+  expect(await registerPushTokenAsync('mei')).toBeUndefined()
+  expect(mockReport).toHaveBeenCalledWith(
+    new Error('Network down'),
+    '[push] registerPushTokenAsync 失敗',
+    'warning',
+  )
+
+  mockDeviceToken.mockResolvedValueOnce('raw')
+  expect(await registerPushTokenAsync('mei')).toBe('token')
+  expect(mockNotifications.getExpoPushTokenAsync).toHaveBeenLastCalledWith({
+    projectId: 'project',
+    devicePushToken: { type: 'android', data: 'raw' },
+  })
+})
+
+test('a sign-out that fails reaches the caller, and the device may register again', async () => {
+  const { onPushRegistrationLost, signOutAndUnregisterPushToken } = startApp()
+  const listener = jest.fn()
+  const removed = jest.fn()
+  onPushRegistrationLost(() => {
+    throw new Error('broken listener')
+  })
+  onPushRegistrationLost(listener)
+  onPushRegistrationLost(removed)()
+  const failure = new Error('no answer')
+  mockBackend.signOut.mockResolvedValueOnce({ error: failure })
+
+  await expect(signOutAndUnregisterPushToken()).rejects.toBe(failure)
+  expect(listener).toHaveBeenCalledTimes(1)
+  expect(removed).not.toHaveBeenCalled()
+})
+
+test('a sign-out without an answer fails after some seconds, and then leaves the member in', async () => {
+  jest.useFakeTimers()
+  const { registerPushTokenAsync, signOutAllDevices, SIGN_OUT_PATIENCE_MS } = startApp()
+  await registerPushTokenAsync('mei')
+  const answer = held(mockBackend.remove, { error: null })
+  const signedOut = signOutAllDevices()
+  const outcome = expect(signedOut).rejects.toThrow('timeout')
+  await jest.advanceTimersByTimeAsync(SIGN_OUT_PATIENCE_MS)
+  await outcome
+  answer()
+  await settle()
+  expect(mockBackend.signOut).not.toHaveBeenCalled()
+})

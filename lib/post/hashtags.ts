@@ -1,0 +1,133 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { TextInputSelectionChangeEvent } from 'react-native'
+
+import {
+  CATEGORIES,
+  filterCategories,
+  resolveCategoryAlias,
+  type CategoryOption,
+} from '@/lib/core/categories/categories'
+import { ALIASES_BY_CODE } from '@/lib/core/categories/categoryData'
+import { getCategories } from '@/lib/core/categories/categoryStore'
+
+const WORD = '[^\\s#@]{1,30}'
+const FINISHED_HASHTAG = new RegExp(`(?<=^|\\s)#(${WORD})(?=\\s)`, 'gu')
+const TRAILING_HASHTAG = new RegExp(`(?:^|\\s)#(${WORD})$`, 'u')
+const WORD_AT_CURSOR = new RegExp(`(?:^|\\s)(#?)(${WORD})$`, 'u')
+
+const SUGGESTIONS = 6
+
+/** The category that a hashtag's word names, if any. */
+export function resolveHashtagToCategory(word: string): string | null {
+  const name = word.trim().toLowerCase()
+  if (!name) return null
+  const hasLabel = (category: CategoryOption) => category.label.toLowerCase() === name
+  const hasCode = (category: CategoryOption) => category.value.toLowerCase() === name
+  return (
+    CATEGORIES.find(hasLabel)?.value ??
+    CATEGORIES.find(hasCode)?.value ??
+    resolveCategoryAlias(name) ??
+    getCategories().find((category) => hasLabel(category) || hasCode(category))?.value ??
+    null
+  )
+}
+
+export function hashtagSuggestions(word: string): CategoryOption[] {
+  return filterCategories(word, null, getCategories()).slice(0, SUGGESTIONS)
+}
+
+/** The words of all hashtags that the writer has gone past, repeats included. */
+export function extractTerminatedHashtags(text: string): string[] {
+  return Array.from(text.matchAll(FINISHED_HASHTAG), (match) => match[1]!)
+}
+
+/** The word of a hashtag that ends the text. */
+export function extractTrailingHashtag(text: string): string | null {
+  return TRAILING_HASHTAG.exec(text)?.[1] ?? null
+}
+
+const isLatinName = (name: string) => /^[a-z0-9&]+$/.test(name)
+const isLatinCharacter = (character: string | undefined) =>
+  !!character && /[a-z0-9]/.test(character)
+
+/** Latin names count as whole words only, others wherever they stand. */
+function mentions(text: string, name: string): boolean {
+  if (!isLatinName(name)) return text.includes(name)
+  for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + 1))
+    if (!isLatinCharacter(text[at - 1]) && !isLatinCharacter(text[at + name.length])) return true
+  return false
+}
+
+/** Categories named anywhere in a caption, the most specific names first. */
+export function detectCategoriesInText(text: string | null | undefined, max = 8): CategoryOption[] {
+  const lower = (text ?? '').toLowerCase()
+  if (lower.trim().length < 2) return []
+  return getCategories()
+    .filter(({ label, value }) =>
+      [label, value, ...(ALIASES_BY_CODE[value] ?? [])]
+        .map((name) => name.toLowerCase())
+        .some((name) => name.length >= 2 && mentions(lower, name)),
+    )
+    .sort((a, b) => b.label.length - a.label.length)
+    .slice(0, max)
+}
+
+function wordBefore(caption: string, cursor: number) {
+  const match = WORD_AT_CURSOR.exec(caption.slice(0, cursor))
+  return match ? { word: match[2]!, isHashtag: match[1] === '#' } : null
+}
+
+/** Category suggestions while a caption is typed, and the categories that its hashtags name. */
+export function useHashtagCategories(
+  caption: string,
+  setCaption: (caption: string) => void,
+  addCategory: (code: string) => void,
+) {
+  const [cursor, setCursor] = useState(caption.length)
+  const [selection, setSelection] = useState<{ start: number; end: number }>()
+  const handled = useRef(new Set<string>())
+
+  const typed = wordBefore(caption, cursor)
+  const isSearched = typed && (typed.isHashtag || typed.word.length >= 2)
+
+  const addFound = useEffectEvent(addCategory)
+  useEffect(() => {
+    for (const word of extractTerminatedHashtags(caption)) {
+      if (handled.current.has(word)) continue
+      handled.current.add(word)
+      const code = resolveHashtagToCategory(word)
+      if (code) addFound(code)
+    }
+  }, [caption])
+
+  return {
+    selection,
+    onSelectionChange: (event: TextInputSelectionChangeEvent) => {
+      setCursor(event.nativeEvent.selection.end)
+      setSelection(undefined)
+    },
+    suggestions: isSearched ? hashtagSuggestions(typed.word) : [],
+    /** Puts a suggestion in the place of the word at the cursor. */
+    apply: (category: CategoryOption) => {
+      const replaced = wordBefore(caption, cursor)
+      if (!replaced) return
+      const start = cursor - replaced.word.length - (replaced.isHashtag ? 1 : 0)
+      const hashtag = `#${category.label} `
+      const caret = start + hashtag.length
+      // Of a label with spaces, only the first word is a hashtag; it may name another category.
+      for (const word of extractTerminatedHashtags(hashtag)) handled.current.add(word)
+      setCaption(caption.slice(0, start) + hashtag + caption.slice(cursor))
+      addCategory(category.value)
+      setCursor(caret)
+      setSelection({ start: caret, end: caret })
+    },
+    /** The categories of a hashtag that the caption ends in, for when the post is saved. */
+    finalize: (): string[] => {
+      const word = extractTrailingHashtag(caption)
+      const code = word && !handled.current.has(word) ? resolveHashtagToCategory(word) : null
+      return code ? [code] : []
+    },
+    /** For the next post in the same field, whose hashtags count again. */
+    startAnew: () => handled.current.clear(),
+  }
+}
