@@ -75,30 +75,30 @@ function markGroup(
   )
 }
 
-type Way = 'join' | 'request' | 'cancel'
-
-const WAYS: Record<Way, { go: (id: string) => PromiseLike<unknown>; failed: () => string }> = {
+const WAYS = {
   join: {
-    go: (id) => answerOf(() => supabase.rpc('join_public_group', { p_conversation_id: id })),
+    procedure: 'join_public_group',
     failed: () => i18n.t('groups:explore.joinFailed'),
   },
   request: {
-    go: (id) => answerOf(() => supabase.rpc('request_join_group', { p_conversation_id: id })),
+    procedure: 'request_join_group',
     failed: () => i18n.t('groups:explore.requestFailed'),
   },
   cancel: {
-    go: (id) => answerOf(() => supabase.rpc('cancel_join_request', { p_conversation_id: id })),
+    procedure: 'cancel_join_request',
     failed: () => i18n.t('groups:explore.cancelFailed'),
   },
-}
+} as const
+type Way = keyof typeof WAYS
 
 /** Joins public groups, asks to join, or withdraws that: one at a time. */
 export function useJoinGroup() {
   const enterGroup = useEnterGroup()
   return useMutation({
     mutationFn: async ({ id, way }: { id: string; way: Way }) => {
-      const reply = (await WAYS[way].go(id)) as { data: unknown }
-      return way === 'join' || reply.data === 'joined'
+      const { procedure } = WAYS[way]
+      const answer = await answerOf(() => supabase.rpc(procedure, { p_conversation_id: id }))
+      return way === 'join' || answer === 'joined'
     },
     onSuccess: (isIn, { id, way }) =>
       isIn ? enterGroup(id, 'push') : markGroup(id, { has_pending_request: way === 'request' }),

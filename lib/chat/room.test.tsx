@@ -10,6 +10,7 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { reachPlace } from '@/lib/chat/groups'
 import { GROUP, useAddMembers } from '@/lib/chat/inviting'
+import { useJoinGroup } from '@/lib/chat/joining'
 import { useLiveMessages } from '@/lib/chat/liveMessages'
 import { confirmRecall, useStoreEdit } from '@/lib/chat/messageActions'
 import { appendMessage, messagesQuery, refreshMessages } from '@/lib/chat/messageList'
@@ -26,6 +27,10 @@ import { newMembers, operator, type Member } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
+jest.mock('expo-router', () => ({
+  useNavigation: () => ({ isFocused: () => false }),
+  useRouter: () => ({}),
+}))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
 
 let backend: TestBackend
@@ -252,6 +257,31 @@ test('an answer that is lost on the way back undoes nothing, and a refusal stays
   )
   unmount()
   signIn(mika)
+})
+
+test('who asks to join a public group can take it back, or is in where nobody has to agree', async () => {
+  const { data: group } = await haru.client
+    .rpc('create_group', {
+      p_name: 'Open house',
+      p_member_ids: [],
+      p_visibility: 'public',
+      p_join_policy: 'approval',
+      p_description: null,
+    })
+    .throwOnError()
+  const { result, unmount } = render(useJoinGroup)
+  const go = (way: 'request' | 'cancel') =>
+    act(() => result.current.mutateAsync({ id: group, way }))
+  expect(await go('request')).toBe(false)
+  expect(await go('cancel')).toBe(false)
+
+  const access = { p_visibility: 'public', p_join_policy: 'open' }
+  await haru.client
+    .rpc('set_group_visibility', { p_conversation_id: group, ...access })
+    .throwOnError()
+  expect(await go('request')).toBe(true)
+  expect(alerts).not.toHaveBeenCalled()
+  unmount()
 })
 
 test('a group of unknown fate is founded as it was sent, and only once', async () => {
