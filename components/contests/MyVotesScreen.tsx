@@ -32,7 +32,7 @@ export function MyVotesScreen() {
           <Votes contestId={id} votes={query.data} />
         </ContestScroll>
       ) : (
-        <Unread query={query} failed={t('myVotes.loadFailed')} />
+        <Unread query={query} failed={t('myVotes.loadFailed')} notFound={t('detail.notFound')} />
       )}
     </ContestScreen>
   )
