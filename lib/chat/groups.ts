@@ -8,7 +8,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { withUploads } from '@/lib/core/images/uploads'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { answerOf, untilAnswered } from '@/lib/core/backend/refusals'
+import { answerOf } from '@/lib/core/backend/refusals'
 import { getGuestMode, requireMember, useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
 
@@ -135,10 +135,10 @@ export const useGroupPicture = (id: string) =>
       withUploads(
         'avatars',
         requireMember(getGuestMode().memberUid),
-        async ({ upload, send }) => {
+        async ({ upload, sendUntilAnswered }) => {
           const { storage_path } = await upload(photo, `group_${id}_${Date.now()}`)
           const picture = { p_conversation_id: id, p_path: storage_path }
-          return send(untilAnswered(() => supabase.rpc('set_group_avatar', picture)))
+          return sendUntilAnswered(() => supabase.rpc('set_group_avatar', picture))
         },
         { longEdge: 512 },
       ),

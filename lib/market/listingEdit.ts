@@ -235,7 +235,7 @@ export async function saveListing(
   const paths = await withUploads(
     'listing-images',
     uid,
-    async ({ upload, send, paths: sent }) => {
+    async ({ upload, sendUntilAnswered, paths: sent }) => {
       const stamp = Date.now()
       const all: string[] = []
       for (const { storedPath, ...photo } of form.photos) {
@@ -250,26 +250,23 @@ export async function saveListing(
       }
       onProgress(i18n.t('listing:edit.updating'))
       const values = valuesOf(form)
-      const save = () =>
-        send(
-          supabase.rpc('update_listing_with_images', {
-            p_listing_id: id,
-            p_price: values.price,
-            p_negotiable: values.negotiable,
-            p_authenticity: values.authenticity,
-            p_box_condition: null,
-            p_opened: null,
-            p_trade_methods: values.trade_methods,
-            p_meetup_area: values.meetup_area,
-            p_description: values.description,
-            p_image_paths: hasNewPhotos ? all : null,
-            p_opened_state: values.opened_state,
-            p_box_state: values.box_state,
-            p_disclosures: values.disclosures,
-          }),
-        )
-      // Perhaps only the answer was lost: saving the same again tells.
-      await save().catch(save)
+      await sendUntilAnswered(() =>
+        supabase.rpc('update_listing_with_images', {
+          p_listing_id: id,
+          p_price: values.price,
+          p_negotiable: values.negotiable,
+          p_authenticity: values.authenticity,
+          p_box_condition: null,
+          p_opened: null,
+          p_trade_methods: values.trade_methods,
+          p_meetup_area: values.meetup_area,
+          p_description: values.description,
+          p_image_paths: hasNewPhotos ? all : null,
+          p_opened_state: values.opened_state,
+          p_box_state: values.box_state,
+          p_disclosures: values.disclosures,
+        }),
+      )
       return all
     },
     { checkpoint: () => requireMember(uid) },

@@ -12,7 +12,6 @@ import { manipulateJpeg } from '@/lib/core/images/imageUpload'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
 import { removeStored, withUploads } from '@/lib/core/images/uploads'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { untilAnswered } from '@/lib/core/backend/refusals'
 import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
 import {
@@ -176,22 +175,20 @@ async function storeProfile(
   return withUploads(
     'avatars',
     userId,
-    async ({ upload, send }) => {
+    async ({ upload, sendUntilAnswered }) => {
       const stored =
         avatar &&
         (await upload(avatar, `avatar_${Date.now()}`).catch((reason: unknown) => {
           throw new AvatarUploadError(reason)
         }))
       if (stored) onUploaded(stored.storage_path)
-      const saved = await send(
-        untilAnswered(() =>
-          client
-            .from('profiles')
-            .update({ ...changes, ...(stored && { avatar_url: stored.storage_path }) })
-            .eq('id', userId)
-            .select('id, username, display_name, avatar_url, bio, city, main_categories')
-            .single(),
-        ),
+      const saved = await sendUntilAnswered(() =>
+        client
+          .from('profiles')
+          .update({ ...changes, ...(stored && { avatar_url: stored.storage_path }) })
+          .eq('id', userId)
+          .select('id, username, display_name, avatar_url, bio, city, main_categories')
+          .single(),
       )
       // The types don't know that a single row is there unless it failed.
       return saved!

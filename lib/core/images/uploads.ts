@@ -63,6 +63,8 @@ export interface Submission {
   upload: (picture: PickedImage, tag: string) => Promise<UploadedImageRecord>
   /** Makes the call that the pictures are for. */
   send: <Data>(call: Reply<Data>) => Promise<Data>
+  /** The same for a call that may be repeated: it goes out again when its answer is lost. */
+  sendUntilAnswered: <Data>(call: () => Reply<Data>) => Promise<Data>
   /** Where the pictures of this attempt lie so far. */
   readonly paths: readonly string[]
 }
@@ -94,6 +96,22 @@ export async function withUploads<Result>(
 ): Promise<Result> {
   const paths = [...(earlierPaths ?? [])]
   let outcome = (earlierPaths ? 'unclear' : 'unsent') as 'unsent' | 'unclear' | 'stored'
+
+  async function send<Data>(call: Reply<Data>): Promise<Data> {
+    checkpoint?.()
+    const before = outcome
+    outcome = 'unclear'
+    const { data, error, status } = await call
+    if (error) {
+      // What refuses a repeated call has not taken the first one, unless it didn't even look.
+      const refused = earlierPaths && status !== 401 ? 'unsent' : before
+      if (isDefiniteRefusal(error, status)) outcome = refused
+      throw error
+    }
+    outcome = 'stored'
+    return data
+  }
+
   try {
     return await submit({
       paths,
@@ -114,20 +132,12 @@ export async function withUploads<Result>(
         paths.push(record.storage_path)
         return record
       },
-      async send(call) {
-        checkpoint?.()
-        const before = outcome
-        outcome = 'unclear'
-        const { data, error, status } = await call
-        if (error) {
-          // What refuses a repeated call has not taken the first one, unless it didn't even look.
-          const refused = earlierPaths && status !== 401 ? 'unsent' : before
-          if (isDefiniteRefusal(error, status)) outcome = refused
-          throw error
-        }
-        outcome = 'stored'
-        return data
-      },
+      send,
+      sendUntilAnswered: (call) =>
+        send(call()).catch((error: unknown) => {
+          if (outcome !== 'unclear') throw error
+          return send(call())
+        }),
     })
   } catch (error) {
     if (bucket && outcome === 'unsent') await removeStored(bucket, paths, client)
