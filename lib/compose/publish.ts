@@ -18,6 +18,7 @@ import { isLostReply, withUploads } from '@/lib/core/images/uploads'
 import { isUuid } from '@/lib/core/screens/publicPaths'
 import { queryClient } from '@/lib/core/queryClient'
 import { answerOf, ensureRow } from '@/lib/core/backend/refusals'
+import { succeeds } from '@/lib/core/succeeds'
 import { invalidatePostLists } from '@/lib/post/postCache'
 import { postImageArgs, postVideoArgs } from '@/lib/post/postWrite'
 
@@ -149,12 +150,6 @@ async function sendPost(attempt: PublishAttempt): Promise<PublishOutcome | Creat
     return { kind: 'failed', error }
   }
 }
-
-const succeeds = (task: Promise<unknown>): Promise<boolean> =>
-  task.then(
-    () => true,
-    () => false,
-  )
 
 /** Whether the member has to be asked first, since the same content may be published already. */
 async function findDoubt(

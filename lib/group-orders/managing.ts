@@ -4,9 +4,10 @@ import { Alert } from 'react-native'
 import { confirmAction, showFailure } from '@/lib/core/alerts'
 import { i18n } from '@/lib/core/texts/i18n'
 import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
-import { untilAnswered, writeOnce } from '@/lib/core/backend/refusals'
+import { answerOf, writeOnce } from '@/lib/core/backend/refusals'
 import { supabase } from '@/lib/core/backend/supabase'
 import { refreshGroupOrder, type GroupOrderRecord } from '@/lib/group-orders/orders'
+import { setTrustGate } from '@/lib/market/trustGate'
 
 type OrderTerms = Pick<GroupOrderRecord, 'description' | 'expected_delivery' | 'close_at'>
 
@@ -46,8 +47,7 @@ export async function editOrder(
     p_expected_delivery: expectedDelivery.trim() || null,
     p_close_at: edit.closeAt?.toISOString() ?? stored.close_at,
   }
-  const { error } = await untilAnswered(() => supabase.rpc('update_group_order', args))
-  if (error) throw error
+  await answerOf(() => supabase.rpc('update_group_order', args))
 }
 
 type Ended = 'closed' | 'cancelled'
@@ -110,11 +110,7 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
     onSettled,
   })
   const switchGate = useMutation({
-    mutationFn: async () => {
-      const args = { p_kind: 'group_order', p_id: id, p_restrict: !restrict_untrusted }
-      const { error } = await untilAnswered(() => supabase.rpc('set_listing_trust_gate', args))
-      if (error) throw error
-    },
+    mutationFn: () => setTrustGate('group_order', id, !restrict_untrusted),
     onError: (error) => showFailure(i18n.t('groupbuy:manage.updateFailTitle'), error),
     onSettled,
   })

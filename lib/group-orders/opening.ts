@@ -6,11 +6,12 @@ import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { showSendingFailure, type CallOf, type FormKind } from '@/lib/core/forms/formSender'
 import { i18n } from '@/lib/core/texts/i18n'
 import { wholeNumber } from '@/lib/core/texts/money'
-import { untilAnswered } from '@/lib/core/backend/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
+import { succeeds } from '@/lib/core/succeeds'
 import { supabase } from '@/lib/core/backend/supabase'
 import type { OrderForm } from '@/lib/group-orders/orderForm'
 import { refreshOrderLists } from '@/lib/group-orders/orders'
+import { setTrustGate } from '@/lib/market/trustGate'
 
 /** Whether the member may open group orders; the backend decides again when one is opened. */
 export function useMayOpen() {
@@ -96,13 +97,6 @@ export const GROUP_ORDER: FormKind<OrderForm, OrderCall, string> = {
   store: (order) => supabase.rpc('create_group_order_with_items', order),
 }
 
-/** Keeps accounts without any record out; the order is open either way. */
-async function restrictJoiners(id: string): Promise<boolean> {
-  const gate = { p_kind: 'group_order', p_id: id, p_restrict: true }
-  const { error } = await untilAnswered(() => supabase.rpc('set_listing_trust_gate', gate))
-  return !error
-}
-
 interface OpeningSteps {
   /** Of `GROUP_ORDER`. */
   send: (form: OrderForm, uid: string) => Promise<string>
@@ -120,16 +114,18 @@ export function useOpenGroupOrder({ send, beginSending, leave }: OpeningSteps) {
       const uid = requireMember(memberUid)
       const tidyUp = beginSending()
       const id = await send(form, uid)
-      const isRestricted = !form.restrictUntrusted || (await restrictJoiners(id))
+      // The order is open either way.
+      const isAsWanted =
+        !form.restrictUntrusted || (await succeeds(setTrustGate('group_order', id, true)))
       await tidyUp()
-      return { form, isRestricted }
+      return { form, isAsWanted }
     },
-    onSuccess: ({ form, isRestricted }) => {
+    onSuccess: ({ form, isAsWanted }) => {
       track(AnalyticsEvents.groupOrderCreated, {
         item_count: form.items.length,
         visibility: form.vis,
       })
-      const note = isRestricted ? '' : `\n${i18n.t('groupbuy:new.gateWarn')}`
+      const note = isAsWanted ? '' : `\n${i18n.t('groupbuy:new.gateWarn')}`
       Alert.alert(
         i18n.t('groupbuy:new.success.title'),
         i18n.t('groupbuy:new.success.message') + note,

@@ -14,10 +14,11 @@ import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { wholeNumber } from '@/lib/core/texts/money'
 import { refreshQueries } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
-import { untilAnswered } from '@/lib/core/backend/refusals'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
+import { succeeds } from '@/lib/core/succeeds'
 import { supabase } from '@/lib/core/backend/supabase'
 import { OPEN_AUCTIONS_KEY, OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
+import { setTrustGate } from '@/lib/market/trustGate'
 
 export const TEXT_MAX = { title: 120, paymentNote: 500, description: 2000 }
 
@@ -113,14 +114,11 @@ export function useNewAuction() {
   const { mutate, isPending } = useMutation({
     mutationFn: async (form: AuctionForm) => {
       const id = await send(form, requireMember(memberUid))
-      if (!form.restricts) return { isRestricted: true }
       // The auction is open either way.
-      const gate = { p_kind: 'auction', p_id: id, p_restrict: true }
-      const { error } = await untilAnswered(() => supabase.rpc('set_listing_trust_gate', gate))
-      return { isRestricted: !error }
+      return !form.restricts || succeeds(setTrustGate('auction', id, true))
     },
-    onSuccess: ({ isRestricted }) => {
-      const note = isRestricted ? '' : `\n${t('gateWarn')}`
+    onSuccess: (isAsWanted) => {
+      const note = isAsWanted ? '' : `\n${t('gateWarn')}`
       Alert.alert(t('successTitle'), t('successBody') + note)
       replaceScreen('market/index')
     },
