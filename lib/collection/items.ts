@@ -88,8 +88,8 @@ export function inWords<Other extends Failure>(error: Other, refusals: Refusals 
   return error
 }
 
-/** The answer of one of the collection's procedures. */
-async function answerOf<Answer>(
+/** What one of the collection's procedures answers; a refusal is thrown in words. */
+async function answerOfProcedure<Answer>(
   call: PromiseLike<{ data: Answer; error: Failure }>,
   refusals?: Refusals,
 ): Promise<Answer> {
@@ -173,7 +173,7 @@ export async function getCollectionItem(
   signal?: AbortSignal,
 ): Promise<CollectionItemRecord> {
   const call = client.rpc('get_my_collection_item', { p_id: id })
-  const item = await answerOf(signal ? call.abortSignal(signal) : call)
+  const item = await answerOfProcedure(signal ? call.abortSignal(signal) : call)
   if (!item) throw new UserFacingError(i18n.t('collection:v2.notFound'))
   return item as unknown as CollectionItemRecord
 }
@@ -203,13 +203,13 @@ export async function updateCollectionItem(
   client: Client,
 ): Promise<void> {
   const args = { p_id: id, p_patch: patch }
-  await answerOf(untilAnswered(() => client.rpc('update_my_collection_item', args)))
+  await answerOfProcedure(untilAnswered(() => client.rpc('update_my_collection_item', args)))
 }
 
 /** One that is gone already counts as removed: the reply to an earlier try may have been lost. */
 export async function deleteCollectionItem(id: string, client: Client): Promise<void> {
-  const reply = await untilAnswered(() => client.rpc('delete_my_collection_item', { p_id: id }))
-  if (rawErrorMessage(reply.error) !== NOT_FOUND) await answerOf(Promise.resolve(reply))
+  const { error } = await untilAnswered(() => client.rpc('delete_my_collection_item', { p_id: id }))
+  if (error && rawErrorMessage(error) !== NOT_FOUND) throw inWords(error)
 }
 
 export async function linkCollectionCatalog(
@@ -219,12 +219,12 @@ export async function linkCollectionCatalog(
 ): Promise<void> {
   const args = { p_id: id, p_catalog_item_id: catalogItemId }
   const write = () => client.rpc('link_my_collection_catalog', args)
-  await answerOf(untilAnswered(write), LINK_REFUSALS)
+  await answerOfProcedure(untilAnswered(write), LINK_REFUSALS)
 }
 
 export async function unlinkCollectionCatalog(id: string, client: Client): Promise<void> {
   const write = () => client.rpc('unlink_my_collection_catalog', { p_id: id })
-  await answerOf(untilAnswered(write), UNLINK_REFUSALS)
+  await answerOfProcedure(untilAnswered(write), UNLINK_REFUSALS)
 }
 
 /** A post that was made from an item. */
@@ -257,7 +257,9 @@ export async function getCollectionPosts(
     p_cursor_time: cursor?.ts ?? null,
     p_cursor_id: cursor?.id ?? null,
   }
-  return pageOf(await answerOf(client.rpc('get_my_collection_posts', args).abortSignal(signal)))
+  return pageOf(
+    await answerOfProcedure(client.rpc('get_my_collection_posts', args).abortSignal(signal)),
+  )
 }
 
 /** Whether the member wishes for a product already, with another item than the given one. */
