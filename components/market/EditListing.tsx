@@ -24,12 +24,12 @@ import {
   canSave,
   useEditedListing,
   useListingEditForm,
-  useSaveListing,
   type EditedListing,
   type ListingPhoto,
 } from '@/lib/market/listingEdit'
 import { DESCRIPTION_MAX, LISTING_MAX_IMAGES, listingName } from '@/lib/market/listings'
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
+import { useSaveListing } from '@/lib/market/saveListing'
 
 /** The form in which its seller changes a listing. */
 export function EditListing() {

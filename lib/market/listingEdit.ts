@@ -1,33 +1,14 @@
-import { queryOptions, useMutation, useQuery } from '@tanstack/react-query'
+import { queryOptions, useQuery } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { useTranslation } from 'react-i18next'
-import { Alert } from 'react-native'
 
-import { showFailure, showUnanswered } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { isLostReply, removeStored, withUploads } from '@/lib/core/images/uploads'
 import { wholeNumber } from '@/lib/core/texts/money'
-import { queryClient } from '@/lib/core/queryClient'
 import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
-import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
-import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
-import {
-  legacyHintFor,
-  needsOpenedStateForLegacy,
-  normalizeDisclosures,
-  type ConditionValue,
-} from '@/lib/market/condition'
-import {
-  fmtFieldValue,
-  LISTING_MAX_IMAGES,
-  listingFieldLabel,
-  refreshListing,
-  type ListingField,
-} from '@/lib/market/listings'
+import { normalizeDisclosures, type ConditionValue } from '@/lib/market/condition'
+import { LISTING_MAX_IMAGES, type ListingField } from '@/lib/market/listings'
 
 async function fetchEditedListing(id: string, signal: AbortSignal) {
   const { data } = await supabase
@@ -48,7 +29,7 @@ async function fetchEditedListing(id: string, signal: AbortSignal) {
 /** A listing as its seller finds it in the form. */
 export type EditedListing = Awaited<ReturnType<typeof fetchEditedListing>>
 
-const editedListing = (id: string) =>
+export const editedListing = (id: string) =>
   queryOptions({
     queryKey: ['listing-edit', id],
     queryFn: ({ signal }) => fetchEditedListing(id, signal),
@@ -95,7 +76,7 @@ export const formOf = (listing: EditedListing): ListingEditForm => ({
 })
 
 /** What the form says, in the listing's own columns. */
-const valuesOf = (form: ListingEditForm) => ({
+export const valuesOf = (form: ListingEditForm) => ({
   price: wholeNumber(form.price),
   negotiable: form.negotiable,
   authenticity: form.authenticity,
@@ -141,10 +122,13 @@ export const canSave = (form: ListingEditForm): boolean =>
   (!form.methods.includes('meetup') || !!form.area) &&
   form.photos.length > 0
 
-/** Where new photos lie whose save went unanswered, by their address on the phone. */
-type UploadedPhotos = Map<string, string>
+// Changes from another phone ----------------------------------------------------------------------
 
-const pathIn = (uploaded: UploadedPhotos, { storedPath, uri }: ListingPhoto) =>
+/** Where new photos lie whose save went unanswered, by their address on the phone. */
+export type UploadedPhotos = Map<string, string>
+
+/** Where a photo lies; nowhere before it is uploaded. */
+export const pathIn = (uploaded: UploadedPhotos, { storedPath, uri }: ListingPhoto) =>
   storedPath ?? uploaded.get(uri)
 
 /** All that the form says, as another read of the listing would tell it. */
@@ -153,10 +137,36 @@ const contentOf = (form: ListingEditForm, uploaded: UploadedPhotos) => ({
   photos: form.photos.map((photo) => pathIn(uploaded, photo)),
 })
 
+type Content = ReturnType<typeof contentOf>
+
+/** What an open form remembers besides its fields. */
+export interface EditMemory {
+  uploaded: UploadedPhotos
+  /** What stood in the form by itself, so that the seller may have read it, and what was sent. */
+  seen: Content[]
+}
+
+export const noteSeen = (form: ListingEditForm, { uploaded, seen }: EditMemory) =>
+  void seen.push(contentOf(form, uploaded))
+
 /** The contents without the photos that one of them lacks: two phones that add photos don't clash. */
-function withSharedPhotos<Content extends ReturnType<typeof contentOf>>(contents: Content[]) {
+function withSharedPhotos(contents: Content[]) {
   const isShared = (path?: string) => contents.every(({ photos }) => photos.includes(path))
   return contents.map((content) => ({ ...content, photos: content.photos.filter(isShared) }))
+}
+
+/** Refuses to store a form that would replace what the seller hasn't seen of the listing. */
+export function assertSeen(
+  stored: EditedListing,
+  form: ListingEditForm,
+  { uploaded, seen }: EditMemory,
+): void {
+  const [ours, theirs, ...known] = withSharedPhotos([
+    contentOf(form, uploaded),
+    contentOf(formOf(stored), uploaded),
+    ...seen,
+  ])
+  assertNoNewsReplaced(ours!, known, theirs!)
 }
 
 /**
@@ -191,19 +201,19 @@ export function followListing(
   }
 }
 
+// The open form ----------------------------------------------------------------------------------
+
 /** The form's state: what the listing holds, and what the seller makes of it. */
 export function useListingEditForm(listing: EditedListing) {
-  const [uploaded] = useState((): UploadedPhotos => new Map())
+  const [memory] = useState((): EditMemory => ({ uploaded: new Map(), seen: [] }))
   const [form, setForm] = useState(() => formOf(listing))
   const [known, setKnown] = useState(listing)
   if (listing !== known) {
     setKnown(listing)
-    setForm(followListing(form, known, listing, uploaded))
+    setForm(followListing(form, known, listing, memory.uploaded))
   }
-  // What stood in the form by itself, so that the seller may have read it.
-  const [seen] = useState((): ReturnType<typeof contentOf>[] => [])
-  const noteSeen = useEffectEvent(() => void seen.push(contentOf(form, uploaded)))
-  useEffect(() => noteSeen(), [known])
+  const noteShown = useEffectEvent(() => noteSeen(form, memory))
+  useEffect(() => noteShown(), [known])
   const { photos } = form
   const picks = usePhotoPicks({
     max: LISTING_MAX_IMAGES,
@@ -214,136 +224,6 @@ export function useListingEditForm(listing: EditedListing) {
     form,
     change: (changes: Partial<ListingEditForm>) => setForm((fields) => ({ ...fields, ...changes })),
     picks,
-    uploaded,
-    seen,
-  }
-}
-
-/**
- * Stores the new photos and the whole listing, then drops the photos that were taken out. After an
- * unanswered save, the next one sends the same photos.
- */
-export async function saveListing(
-  listing: EditedListing,
-  form: ListingEditForm,
-  uid: string,
-  uploaded: UploadedPhotos,
-  onProgress: (text: string) => void,
-): Promise<void> {
-  const { id } = listing
-  const hasNewPhotos = listingDiff(listing, form).some(({ field }) => field === 'images')
-  const paths = await withUploads(
-    'listing-images',
-    uid,
-    async ({ upload, sendUntilAnswered, paths: sent }) => {
-      const stamp = Date.now()
-      const all: string[] = []
-      for (const { storedPath, ...photo } of form.photos) {
-        let path = storedPath ?? uploaded.get(photo.uri)
-        if (!path) {
-          const n = sent.length + 1
-          onProgress(i18n.t('listing:edit.uploadingNew', { n }))
-          path = (await upload(photo, `${stamp}_${n - 1}`)).storage_path
-          uploaded.set(photo.uri, path)
-        }
-        all.push(path)
-      }
-      onProgress(i18n.t('listing:edit.updating'))
-      const values = valuesOf(form)
-      await sendUntilAnswered(() =>
-        supabase.rpc('update_listing_with_images', {
-          p_listing_id: id,
-          p_price: values.price,
-          p_negotiable: values.negotiable,
-          p_authenticity: values.authenticity,
-          p_box_condition: null,
-          p_opened: null,
-          p_trade_methods: values.trade_methods,
-          p_meetup_area: values.meetup_area,
-          p_description: values.description,
-          p_image_paths: hasNewPhotos ? all : null,
-          p_opened_state: values.opened_state,
-          p_box_state: values.box_state,
-          p_disclosures: values.disclosures,
-        }),
-      )
-      return all
-    },
-    { checkpoint: () => requireMember(uid) },
-  ).catch((error: unknown) => {
-    if (!isLostReply(error)) uploaded.clear()
-    throw error
-  })
-  const left = listing.listing_images
-    .map((image) => image.storage_path)
-    .filter((path) => !paths.includes(path))
-  await removeStored('listing-images', left)
-}
-
-/** Saves what the seller changed, and tells what that was. */
-export function useSaveListing(
-  listing: EditedListing,
-  {
-    form,
-    uploaded,
-    seen,
-  }: Pick<ReturnType<typeof useListingEditForm>, 'form' | 'uploaded' | 'seen'>,
-) {
-  const { id } = listing
-  const { t } = useTranslation('listing', { keyPrefix: 'edit' })
-  const { memberUid } = useGuestMode()
-  const replaceScreen = useReplaceScreen()
-  const [progress, setProgress] = useState('')
-  const { mutate, isPending } = useMutation({
-    mutationFn: async () => {
-      const uid = requireMember(memberUid)
-      const latest = await queryClient.fetchQuery({ ...editedListing(id), staleTime: 0 })
-      const current = followListing(form, listing, latest, uploaded)
-      const stored = contentOf(formOf(latest), uploaded)
-      const [ours, theirs, ...known] = withSharedPhotos([
-        contentOf(current, uploaded),
-        stored,
-        ...seen,
-      ])
-      try {
-        assertNoNewsReplaced(ours!, known, theirs!)
-        await saveListing(latest, current, uid, uploaded, setProgress)
-      } finally {
-        // What arrived without an answer is no news. By now its new photos have their places.
-        seen.push(stored, contentOf(current, uploaded))
-      }
-      return listingDiff(latest, current)
-    },
-    onSuccess: (changes) => {
-      const summary = changes.map(({ field, before, after }) =>
-        t('summaryLine', {
-          field: listingFieldLabel(field),
-          before: fmtFieldValue(field, before, { whole: true }),
-          after: fmtFieldValue(field, after, { whole: true }),
-        }),
-      )
-      Alert.alert(t('updatedTitle'), summary.join('\n'), [{ text: t('updatedOk') }])
-      replaceScreen('listings/[id]', { id })
-    },
-    onError: (error) =>
-      isLostReply(error) ? showUnanswered() : showFailure(t('updateFailed'), error),
-    onSettled: () => {
-      setProgress('')
-      // Also after a failure: only the answer may have got lost.
-      void refreshListing(id)
-      void queryClient.invalidateQueries(editedListing(id))
-    },
-  })
-  return {
-    changeCount: listingDiff(listing, form).length,
-    isSaving: isPending,
-    progress,
-    save: () => {
-      if (needsOpenedStateForLegacy(legacyHintFor(listing), form.openedState, form.boxState)) {
-        Alert.alert(t('needOpenedStateTitle'), t('needOpenedStateBody'))
-      } else {
-        mutate()
-      }
-    },
+    memory,
   }
 }

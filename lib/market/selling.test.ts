@@ -7,11 +7,12 @@ import { formSender } from '@/lib/core/forms/formSender'
 import { i18n } from '@/lib/core/texts/i18n'
 import { moveDeal } from '@/lib/market/deals'
 import { CardMissing, inquire } from '@/lib/market/inquiry'
-import { formOf, listingDiff, saveListing, type EditedListing } from '@/lib/market/listingEdit'
+import { formOf, listingDiff, type EditedListing } from '@/lib/market/listingEdit'
 import type { ListingForm } from '@/lib/market/listingForm'
 import { deleteListing } from '@/lib/market/ownListings'
 import { LISTINGS } from '@/lib/market/publishListings'
 import { REVIEW } from '@/lib/market/reviews'
+import { saveListing } from '@/lib/market/saveListing'
 import { newMember, type Member } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))

@@ -1,0 +1,148 @@
+import { useMutation } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Alert } from 'react-native'
+
+import { showFailure, showUnanswered } from '@/lib/core/alerts'
+import { supabase } from '@/lib/core/backend/supabase'
+import { isLostReply, removeStored, withUploads } from '@/lib/core/images/uploads'
+import { queryClient } from '@/lib/core/queryClient'
+import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
+import { requireMember, useGuestMode } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
+import { legacyHintFor, needsOpenedStateForLegacy } from '@/lib/market/condition'
+import {
+  assertSeen,
+  editedListing,
+  followListing,
+  formOf,
+  listingDiff,
+  noteSeen,
+  pathIn,
+  valuesOf,
+  type EditedListing,
+  type EditMemory,
+  type ListingEditForm,
+  type UploadedPhotos,
+} from '@/lib/market/listingEdit'
+import { fmtFieldValue, listingFieldLabel, refreshListing } from '@/lib/market/listings'
+
+/**
+ * Stores the new photos and the whole listing, then drops the photos that were taken out. After an
+ * unanswered save, the next one sends the same photos.
+ */
+export async function saveListing(
+  listing: EditedListing,
+  form: ListingEditForm,
+  uid: string,
+  uploaded: UploadedPhotos,
+  onProgress: (text: string) => void,
+): Promise<void> {
+  const { id } = listing
+  const hasOtherPhotos = listingDiff(listing, form).some(({ field }) => field === 'images')
+  const paths = await withUploads(
+    'listing-images',
+    uid,
+    async ({ upload, sendUntilAnswered, paths: sent }) => {
+      const stamp = Date.now()
+      const all: string[] = []
+      for (const photo of form.photos) {
+        let path = pathIn(uploaded, photo)
+        if (!path) {
+          const n = sent.length + 1
+          onProgress(i18n.t('listing:edit.uploadingNew', { n }))
+          path = (await upload(photo, `${stamp}_${n - 1}`)).storage_path
+          uploaded.set(photo.uri, path)
+        }
+        all.push(path)
+      }
+      onProgress(i18n.t('listing:edit.updating'))
+      const values = valuesOf(form)
+      await sendUntilAnswered(() =>
+        supabase.rpc('update_listing_with_images', {
+          p_listing_id: id,
+          p_price: values.price,
+          p_negotiable: values.negotiable,
+          p_authenticity: values.authenticity,
+          p_box_condition: null,
+          p_opened: null,
+          p_trade_methods: values.trade_methods,
+          p_meetup_area: values.meetup_area,
+          p_description: values.description,
+          p_image_paths: hasOtherPhotos ? all : null,
+          p_opened_state: values.opened_state,
+          p_box_state: values.box_state,
+          p_disclosures: values.disclosures,
+        }),
+      )
+      return all
+    },
+    { checkpoint: () => requireMember(uid) },
+  ).catch((error: unknown) => {
+    if (!isLostReply(error)) uploaded.clear()
+    throw error
+  })
+  const left = listing.listing_images
+    .map((image) => image.storage_path)
+    .filter((path) => !paths.includes(path))
+  await removeStored('listing-images', left)
+}
+
+/** Saves what the seller changed, and tells what that was. */
+export function useSaveListing(
+  listing: EditedListing,
+  { form, memory }: { form: ListingEditForm; memory: EditMemory },
+) {
+  const { id } = listing
+  const { t } = useTranslation('listing', { keyPrefix: 'edit' })
+  const { memberUid } = useGuestMode()
+  const replaceScreen = useReplaceScreen()
+  const [progress, setProgress] = useState('')
+  const { mutate, isPending } = useMutation({
+    mutationFn: async () => {
+      const uid = requireMember(memberUid)
+      const latest = await queryClient.fetchQuery({ ...editedListing(id), staleTime: 0 })
+      const current = followListing(form, listing, latest, memory.uploaded)
+      try {
+        assertSeen(latest, current, memory)
+        await saveListing(latest, current, uid, memory.uploaded, setProgress)
+      } finally {
+        noteSeen(formOf(latest), memory)
+        // What arrived without an answer is no news. By now its new photos have their places.
+        noteSeen(current, memory)
+      }
+      return listingDiff(latest, current)
+    },
+    onSuccess: (changes) => {
+      const summary = changes.map(({ field, before, after }) =>
+        t('summaryLine', {
+          field: listingFieldLabel(field),
+          before: fmtFieldValue(field, before, { whole: true }),
+          after: fmtFieldValue(field, after, { whole: true }),
+        }),
+      )
+      Alert.alert(t('updatedTitle'), summary.join('\n'), [{ text: t('updatedOk') }])
+      replaceScreen('listings/[id]', { id })
+    },
+    onError: (error) =>
+      isLostReply(error) ? showUnanswered() : showFailure(t('updateFailed'), error),
+    onSettled: () => {
+      setProgress('')
+      // Also after a failure: only the answer may have got lost.
+      void refreshListing(id)
+      void queryClient.invalidateQueries(editedListing(id))
+    },
+  })
+  return {
+    changeCount: listingDiff(listing, form).length,
+    isSaving: isPending,
+    progress,
+    save: () => {
+      if (needsOpenedStateForLegacy(legacyHintFor(listing), form.openedState, form.boxState)) {
+        Alert.alert(t('needOpenedStateTitle'), t('needOpenedStateBody'))
+      } else {
+        mutate()
+      }
+    },
+  }
+}
