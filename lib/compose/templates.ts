@@ -12,12 +12,7 @@ import type { Tables } from '@/lib/core/backend/database.types'
 import { i18n } from '@/lib/core/texts/i18n'
 import { scaleLabel } from '@/lib/core/texts/options'
 import { queryClient } from '@/lib/core/queryClient'
-import {
-  answerOf,
-  isDefiniteRefusal,
-  isDuplicate,
-  untilAnswered,
-} from '@/lib/core/backend/refusals'
+import { answerOf, isDuplicate, mayStand, untilAnswered } from '@/lib/core/backend/refusals'
 import { requireMember, useGuestMode, useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
 
@@ -60,7 +55,7 @@ export type RenameOutcome = 'ok' | 'changed' | 'duplicate'
 /** Writes to the member's own template; false when no row fits any more. */
 async function update(
   { client, userId }: AuthOperation,
-  values: Partial<PostTemplateFields & { name: string }>,
+  values: Partial<PostTemplateFields & Pick<PostTemplateRecord, 'name' | 'sort_order'>>,
   match: { id: string; name?: string },
 ): Promise<boolean> {
   const changed = await answerOf(() =>
@@ -101,7 +96,7 @@ export async function saveTemplate(
     client.from('post_templates').insert(template),
   )
   if (!error) return 'created'
-  if (!isDuplicate(error) && isDefiniteRefusal(error, status)) throw error
+  if (!mayStand(error, status)) throw error
 
   // Another device made one of that name meanwhile, or only the answer to this one was lost.
   assertCurrent()
@@ -144,13 +139,9 @@ interface Move {
   direction: MoveDirection
 }
 
-async function moveTemplate({ client, userId }: AuthOperation, move: Move): Promise<void> {
+async function moveTemplate(operation: AuthOperation, move: Move): Promise<void> {
   for (const { id, sort_order } of planReorder(move.list, move.index, move.direction)) {
-    await client
-      .from('post_templates')
-      .update({ sort_order })
-      .match({ id, owner_id: userId })
-      .throwOnError()
+    await update(operation, { sort_order }, { id })
   }
 }
 

@@ -11,8 +11,9 @@ import { queryClient } from '@/lib/core/queryClient'
 import {
   answerOf,
   ensureRow,
-  isDefiniteRefusal,
   isDuplicate,
+  mayStand,
+  Unanswered,
   untilAnswered,
 } from '@/lib/core/backend/refusals'
 import { requireMember } from '@/lib/core/session/session'
@@ -63,18 +64,17 @@ async function createShelf(
       .single(),
   )
   if (!error) return data
-  if (!isDuplicate(error) && isDefiniteRefusal(error, status)) throw error
+  if (!mayStand(error, status)) throw error
   // When only the answer got lost, the shelf is there, and a repeated call is refused.
   const isNamed = (shelf: PostShelfRecord) => shelf.name === name
-  const made = known?.every((shelf) => !isNamed(shelf))
-    ? (await fetchPostShelves(ownerId).catch(tellUnanswered)).find(isNamed)
-    : undefined
-  if (made) return made
+  if (known?.every((shelf) => !isNamed(shelf))) {
+    const shelves = await fetchPostShelves(ownerId).catch((cause: unknown) => {
+      throw new Unanswered('No answer', { cause })
+    })
+    const made = shelves.find(isNamed)
+    if (made) return made
+  }
   throw isDuplicate(error) ? new UserFacingError(i18n.t('compose:shelf.duplicate')) : error
-}
-
-function tellUnanswered(): never {
-  throw new UserFacingError(i18n.t('common:error.unanswered'))
 }
 
 /** Adds a shelf to the member's own; a failure is shown. */

@@ -17,6 +17,10 @@ export function isDefiniteRefusal(error: unknown, status: number | undefined): b
   return REFUSED.has(code)
 }
 
+/** Whether a failed write may have been stored, by this call or by an earlier one. */
+export const mayStand = (error: unknown, status: number | undefined): boolean =>
+  isDuplicate(error) || !isDefiniteRefusal(error, status)
+
 export interface Reply {
   error: unknown
   status: number
@@ -59,10 +63,9 @@ export async function writeOnce(
 ): Promise<void> {
   const { error, status } = await write
   if (!error) return
-  const isRefused = isDefiniteRefusal(error, status)
-  if (isRefused && !isDuplicate(error)) throw error
+  if (!mayStand(error, status)) throw error
   const isThere = await stands().catch((cause: unknown) => {
-    throw isRefused ? error : new Unanswered('No answer', { cause })
+    throw isDuplicate(error) ? error : new Unanswered('No answer', { cause })
   })
   if (!isThere) throw error
 }
