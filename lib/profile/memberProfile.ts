@@ -2,6 +2,7 @@ import { useQuery, type QueryKey } from '@tanstack/react-query'
 
 import { inOrder } from '@/lib/core/inOrder'
 import { fetchPublicWebProfile, type PublicProfile } from '@/lib/core/backend/publicReads'
+import { answerOf } from '@/lib/core/backend/refusals'
 import { queryClient } from '@/lib/core/queryClient'
 import {
   requireMember,
@@ -100,9 +101,9 @@ export async function setPostLayout(memberUid: string, layout: PostLayout): Prom
     (profile) => profile && { ...profile, post_layout: layout },
   )
   try {
-    await inOrder('post-layout', async () => {
-      await supabase.from('profiles').update({ post_layout: layout }).eq('id', uid).throwOnError()
-    })
+    await inOrder('post-layout', () =>
+      answerOf(() => supabase.from('profiles').update({ post_layout: layout }).eq('id', uid)),
+    )
   } catch (error) {
     console.warn('[profile] the layout was not saved', error)
   }
