@@ -9,7 +9,7 @@ import type { PostCover } from '@/lib/post/postRecords'
 
 const PAGES = keyset('created_at', 'post_id', 30)
 
-type SavedPost = PostCover & { id: string }
+type SavedPost = PostCover & Pick<CoveredPost, 'id' | 'caption'>
 
 async function fetchSavedPosts(uid: string, cursor: Cursor | null, signal: AbortSignal) {
   const rows = supabase

@@ -2,7 +2,6 @@ import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
 import { showFailure } from '@/lib/core/alerts'
-import type { Tables } from '@/lib/core/backend/database.types'
 import { i18n } from '@/lib/core/texts/i18n'
 import { rowsAfter } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
@@ -28,13 +27,10 @@ export interface ProfilePostItem extends PostCover {
   sortIndex: number | null
 }
 
-type PostRow = Pick<Tables<'posts'>, 'id' | 'caption' | 'is_nsfw' | 'created_at'> & {
-  post_images: Parameters<typeof postCover>[0]['post_images']
-}
+type PostRow = Parameters<typeof postCover>[0] & { created_at: string }
 
 const profilePost = (post: PostRow, sortIndex: number | null): ProfilePostItem => ({
   ...postCover(post),
-  caption: post.caption,
   createdAt: post.created_at,
   sortIndex,
 })
