@@ -8,6 +8,7 @@ import { AlbumPicker } from '@/components/core/AlbumPicker'
 import { Button } from '@/components/core/Button'
 import { ChoiceChips } from '@/components/core/ChoiceChips'
 import { CroppedImage } from '@/components/core/CroppedImage'
+import { FormFields } from '@/components/core/FormFields'
 import { Icon } from '@/components/core/Icon'
 import { ImageCropModal } from '@/components/core/ImageCropModal'
 import { Sheet } from '@/components/core/Sheet'
@@ -67,7 +68,6 @@ export function CollectionEditor({
   const { save, isSaving, isUnanswered, error, setError } = useSaveItem(uid, item, catalog, (id) =>
     close(() => onSaved(id)),
   )
-  const isLocked = isSaving || isUnanswered
 
   const change = (fields: Partial<CollectionFormValues>) => {
     setForm((current) => ({ ...current, ...fields }))
@@ -114,7 +114,7 @@ export function CollectionEditor({
         </>
       }
     >
-      <View className="gap-5 px-5 pt-1">
+      <FormFields locked={isSaving || isUnanswered} className="gap-5 px-5 pt-1">
         <Text className="text-sm text-muted">
           {item?.is_public ? t('v2.legacyPrivacy') : t('v2.privateHint')}
         </Text>
@@ -123,7 +123,6 @@ export function CollectionEditor({
           item={item ?? { id: 'preview', catalog_items: catalog }}
           path={photos[0]?.path}
           cover={cover}
-          disabled={isLocked}
           onPick={(picked) => {
             setCover(picked)
             setChanged(true)
@@ -142,7 +141,6 @@ export function CollectionEditor({
           value={form.name}
           onChangeText={(name) => change({ name, nameIsCustom: true })}
           maxLength={NAME_MAX}
-          editable={!isLocked}
         />
         <TextField
           label={t('v2.brand')}
@@ -150,7 +148,6 @@ export function CollectionEditor({
           value={form.brand}
           onChangeText={(brand) => change({ brand, brandIsCustom: true })}
           maxLength={BRAND_MAX}
-          editable={!isLocked}
         />
         <ChoiceChips
           label={t('v2.state')}
@@ -158,7 +155,6 @@ export function CollectionEditor({
           labelOf={(status) => t(`status.${status}`)}
           value={form.status}
           onChange={(status) => change({ status })}
-          disabled={isLocked}
         />
         <Pressable
           accessibilityRole="button"
@@ -178,7 +174,6 @@ export function CollectionEditor({
               keyboardType="number-pad"
               value={form.price}
               onChangeText={(price) => change({ price })}
-              editable={!isLocked}
             />
             <TextField
               label={t('edit.channelLabel')}
@@ -187,7 +182,6 @@ export function CollectionEditor({
               onChangeText={(channel) => change({ channel })}
               // What is stored may be longer than what is taken today.
               maxLength={Math.max(CHANNEL_MAX, item?.purchase_channel?.length ?? 0)}
-              editable={!isLocked}
             />
             <ChoiceChips<string>
               clearable
@@ -196,7 +190,6 @@ export function CollectionEditor({
               labelOf={boxConditionLabel}
               value={form.condition}
               onChange={(condition) => change({ condition })}
-              disabled={isLocked}
             />
             <TextField
               multiline
@@ -205,11 +198,10 @@ export function CollectionEditor({
               value={form.note}
               onChangeText={(note) => change({ note })}
               maxLength={Math.max(NOTE_MAX, item?.note?.length ?? 0)}
-              editable={!isLocked}
             />
           </>
         )}
-      </View>
+      </FormFields>
     </Sheet>
   )
 }
@@ -221,14 +213,13 @@ interface CoverFieldProps {
   path: string | undefined
   /** What takes its place once the item is saved. */
   cover: PickedCover | null
-  disabled: boolean
   onPick: (cover: PickedCover) => void
   onRemove: () => void
   /** The picked file doesn't tell its size. */
   onUnreadable: () => void
 }
 
-function CoverField({ uid, item, path, cover, disabled, ...on }: CoverFieldProps) {
+function CoverField({ uid, item, path, cover, ...on }: CoverFieldProps) {
   const { t } = useTranslation('collection', { keyPrefix: 'v2' })
   const photo = useCollectionPhoto(uid, path)
   const [isPicking, setPicking] = useState(false)
@@ -255,7 +246,6 @@ function CoverField({ uid, item, path, cover, disabled, ...on }: CoverFieldProps
           size="sm"
           variant="secondary"
           label={t('pickCover')}
-          disabled={disabled}
           onPress={() => setPicking(true)}
         />
         {cover || path ? (
@@ -263,7 +253,6 @@ function CoverField({ uid, item, path, cover, disabled, ...on }: CoverFieldProps
             size="sm"
             variant="dangerGhost"
             label={t('removeCover')}
-            disabled={disabled}
             onPress={on.onRemove}
             className="-ml-4"
           />

@@ -14,7 +14,6 @@ interface CatalogLinkProps {
   /** At the row's end: what opens the search, and what takes the item away. */
   choose: string
   clear: string
-  disabled?: boolean
 }
 
 /** Ties what a form offers or looks for to a product of the shared catalog. */
@@ -25,21 +24,16 @@ export function CatalogLink({
   placeholder,
   choose,
   clear,
-  disabled = false,
 }: CatalogLinkProps) {
   const [isOpen, setIsOpen] = useState(false)
   const action = item ? clear : choose
   const openSearch = () => setIsOpen(true)
   return (
     <Field label={label}>
-      <View
-        className={`min-h-12 flex-row items-center rounded-xl border border-line bg-muted/10 ${disabled ? 'opacity-50' : ''}`}
-      >
+      <View className="min-h-12 flex-row items-center rounded-xl border border-line bg-muted/10">
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={[label, item?.name ?? placeholder].filter(Boolean).join(', ')}
-          accessibilityState={{ disabled }}
-          disabled={disabled}
           onPress={openSearch}
           className="min-h-12 min-w-0 flex-1 justify-center py-2 pl-3.5 active:opacity-60"
         >
@@ -50,8 +44,6 @@ export function CatalogLink({
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={action}
-          accessibilityState={{ disabled }}
-          disabled={disabled}
           onPress={item ? () => onChange(null) : openSearch}
           className="min-h-12 justify-center px-3.5 active:opacity-60"
         >

@@ -18,7 +18,6 @@ interface PhotoRowProps<Photo extends FormPhoto> {
   max: number
   onAdd: () => void
   onRemove: (photo: Photo) => void
-  disabled?: boolean
   /** Picked photos are still being compared. */
   picking?: boolean
 }
@@ -29,7 +28,6 @@ export function PhotoRow<Photo extends FormPhoto>({
   max,
   onAdd,
   onRemove,
-  disabled = false,
   picking = false,
 }: PhotoRowProps<Photo>) {
   const { t } = useTranslation('compose')
@@ -47,11 +45,9 @@ export function PhotoRow<Photo extends FormPhoto>({
           <Pressable
             accessibilityRole="button"
             accessibilityLabel={t('crop.removePhoto')}
-            accessibilityState={{ disabled }}
-            disabled={disabled}
             hitSlop={8}
             onPress={() => onRemove(photo)}
-            className={`absolute right-2.5 top-2.5 h-7 w-7 items-center justify-center rounded-full bg-black/55 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+            className="absolute right-2.5 top-2.5 h-7 w-7 items-center justify-center rounded-full bg-black/55 active:opacity-70"
           >
             <Icon name="close" size={16} className="text-white" />
           </Pressable>
@@ -62,10 +58,9 @@ export function PhotoRow<Photo extends FormPhoto>({
           <Pressable
             accessibilityRole="button"
             accessibilityLabel={t('album.sourceTitle')}
-            accessibilityState={{ disabled, busy: picking }}
-            disabled={disabled}
+            accessibilityState={{ busy: picking }}
             onPress={onAdd}
-            className={`flex-1 items-center justify-center gap-1 rounded-xl border border-dashed border-muted/60 bg-muted/5 active:opacity-70 ${disabled ? 'opacity-40' : ''}`}
+            className="flex-1 items-center justify-center gap-1 rounded-xl border border-dashed border-muted/60 bg-muted/5 active:opacity-70"
           >
             {picking ? <Spinner /> : <Icon name="add" size={28} className="text-accent" />}
             <Text className="text-xs font-semibold text-muted">{`${photos.length}/${max}`}</Text>

@@ -288,7 +288,7 @@ function ImportCard({ onPress }: { onPress: () => void }) {
     <Pressable
       accessibilityRole="button"
       onPress={onPress}
-      className={`flex-row items-center gap-3 rounded-2xl border border-accent/30 bg-accent/10 p-4 active:opacity-70`}
+      className="flex-row items-center gap-3 rounded-2xl border border-accent/30 bg-accent/10 p-4 active:opacity-70"
     >
       <Icon name="clipboard-outline" size={24} className="text-accent" />
       <View className="min-w-0 flex-1 gap-0.5">

@@ -4,6 +4,7 @@ import { View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
 import { Field } from '@/components/core/Field'
+import { FormFields } from '@/components/core/FormFields'
 import { PhotoRow } from '@/components/core/PhotoRow'
 import { PriceField } from '@/components/core/PriceField'
 import { SubmitButton } from '@/components/core/SubmitButton'
@@ -50,56 +51,54 @@ export function Forms() {
   return (
     <Section title="Forms">
       <View className="gap-5">
-        <Field label="照片（至少 1 張）" hint="第一張是封面。">
-          <PhotoRow
-            photos={photos}
-            max={MAX_PHOTOS}
-            onAdd={picks.pick}
-            onRemove={({ uri }) => setPhotos((list) => list.filter((photo) => photo.uri !== uri))}
-            picking={picks.picking}
-            disabled={isBusy}
-          />
-        </Field>
-        <PriceField label="價格" value={price} onChangeText={setPrice} placeholder="1500" />
-        <ChoiceChips
-          label="比例"
-          options={SCALES}
-          labelOf={scaleLabel}
-          value={scale}
-          onChange={setScale}
-          clearable
-          scrolls
-          disabled={isBusy}
-        />
-        <ManyChips
-          label="付款方式（可複選）"
-          options={PAYMENT_METHODS}
-          labelOf={paymentMethodLabel}
-          values={methods}
-          onChange={setMethods}
-          disabled={isBusy}
-        />
-        {methods.includes('meetup') && (
+        <FormFields locked={isBusy}>
+          <Field label="照片（至少 1 張）" hint="第一張是封面。">
+            <PhotoRow
+              photos={photos}
+              max={MAX_PHOTOS}
+              onAdd={picks.pick}
+              onRemove={({ uri }) => setPhotos((list) => list.filter((photo) => photo.uri !== uri))}
+              picking={picks.picking}
+            />
+          </Field>
+          <PriceField label="價格" value={price} onChangeText={setPrice} placeholder="1500" />
           <ChoiceChips
-            label="面交縣市"
-            options={TW_COUNTIES}
-            labelOf={countyLabel}
-            value={county}
-            onChange={setCounty}
+            label="比例"
+            options={SCALES}
+            labelOf={scaleLabel}
+            value={scale}
+            onChange={setScale}
             clearable
-            disabled={isBusy}
+            scrolls
           />
-        )}
-        <Card className="px-4">
-          <SwitchRow label="可議價" value={negotiable} onChange={setNegotiable} />
-          <SwitchRow
-            label="Only accounts 7+ days old"
-            hint="Or with at least one review. Everybody else sees the price, but can't bid."
-            value={false}
-            onChange={nothing}
-            disabled
+          <ManyChips
+            label="付款方式（可複選）"
+            options={PAYMENT_METHODS}
+            labelOf={paymentMethodLabel}
+            values={methods}
+            onChange={setMethods}
           />
-        </Card>
+          {methods.includes('meetup') && (
+            <ChoiceChips
+              label="面交縣市"
+              options={TW_COUNTIES}
+              labelOf={countyLabel}
+              value={county}
+              onChange={setCounty}
+              clearable
+            />
+          )}
+          <Card className="px-4">
+            <SwitchRow label="可議價" value={negotiable} onChange={setNegotiable} />
+            <SwitchRow
+              label="Only accounts 7+ days old"
+              hint="Or with at least one review. Everybody else sees the price, but can't bid."
+              value={false}
+              onChange={nothing}
+              disabled
+            />
+          </Card>
+        </FormFields>
         <SubmitButton
           label={amount ? `刊登 ${ntd(amount)}` : '刊登'}
           busy={isBusy}
