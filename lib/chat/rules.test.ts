@@ -1,5 +1,5 @@
 import { inGroupOrder, type GroupMember } from '@/lib/chat/groups'
-import { activityTime } from '@/lib/chat/inbox'
+import { activityTime, inboxAvatarKind } from '@/lib/chat/inbox'
 import { inviteCode } from '@/lib/chat/joining'
 import { bodyLine, messageTime } from '@/lib/chat/messages'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -55,4 +55,10 @@ test.each([
 ])('an English reader sees %s as %s', async (body, text) => {
   await i18n.changeLanguage('en')
   expect(bodyLine(body)).toBe(text)
+})
+
+test('a conversation without its other member is told by its title', () => {
+  expect(inboxAvatarKind('dm', '玩家')).toBe('deleted')
+  expect(inboxAvatarKind('dm', '玩家二號')).toBe('user')
+  expect(inboxAvatarKind('group', '玩家')).toBe('group')
 })

@@ -1,4 +1,4 @@
-import { avatarColor, firstGrapheme, inboxAvatarKind } from '@/lib/core/avatarLooks'
+import { avatarColor, firstGrapheme } from '@/lib/core/avatarLooks'
 
 test.each([
   ['', '#1d4ed8'],
@@ -24,10 +24,4 @@ test.each([
   [null, null],
 ])('%j starts with %j', (name, letter) => {
   expect(firstGrapheme(name)).toBe(letter)
-})
-
-test('a conversation without its other member is told by its title', () => {
-  expect(inboxAvatarKind('dm', '玩家')).toBe('deleted')
-  expect(inboxAvatarKind('dm', '玩家二號')).toBe('user')
-  expect(inboxAvatarKind('group', '玩家')).toBe('group')
 })

@@ -11,9 +11,6 @@ export const AVATAR_PALETTE = [
 
 export type AvatarKind = 'user' | 'group' | 'deleted'
 
-/** The title under which the inbox lists a conversation whose other member is gone. */
-export const INBOX_MISSING_PEER_TITLE = '玩家'
-
 /** One colour of the palette for a text, the same everywhere (FNV-1a over UTF-16 units). */
 export function avatarColor(seed: string | null | undefined): string {
   const text = seed?.trim() ?? ''
@@ -74,10 +71,4 @@ export function firstGrapheme(text: string | null | undefined): string | null {
   const grapheme = characters.slice(start, end).join('')
   const capital = grapheme.toUpperCase()
   return [...capital].length === [...grapheme].length ? capital : grapheme
-}
-
-/** How the inbox draws a conversation's picture. */
-export function inboxAvatarKind(conversationType: string, title: string | null): AvatarKind {
-  if (conversationType === 'group') return 'group'
-  return title === INBOX_MISSING_PEER_TITLE ? 'deleted' : 'user'
 }

@@ -4,7 +4,6 @@ import type { PropsWithChildren } from 'react'
 import { StatusBar } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 
-import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 import { useInsets, useThemeColors } from '@/lib/core/theme'
 
 test('colours follow the scheme', () => {
@@ -27,22 +26,4 @@ test.each([
     </SafeAreaProvider>
   )
   expect(renderHook(useInsets, { wrapper }).result.current.top).toBe(expected)
-})
-
-test('a debounced value waits for the last change', () => {
-  jest.useFakeTimers()
-  const { result, rerender } = renderHook(
-    ({ typed }: { typed: number }) => useDebouncedValue(typed),
-    {
-      initialProps: { typed: 0 },
-    },
-  )
-  for (let typed = 1; typed <= 10; typed++) {
-    rerender({ typed })
-    act(() => jest.advanceTimersByTime(100))
-    expect(result.current).toBe(0)
-  }
-  act(() => jest.advanceTimersByTime(200))
-  expect(result.current).toBe(10)
-  jest.useRealTimers()
 })

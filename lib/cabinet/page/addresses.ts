@@ -1,4 +1,4 @@
-import { parseUrl } from '@/lib/core/screens/parseUrl'
+import { parseUrl } from '@/lib/core/parseUrl'
 
 /** Whether nobody on the way can read or change what is sent there. */
 export const isPrivate = ({ protocol, hostname }: URL) =>

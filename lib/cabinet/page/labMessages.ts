@@ -1,6 +1,6 @@
 import { isNum } from '@/lib/cabinet/model/numbers'
 import { isRecord, parseRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
-import { parseUrl } from '@/lib/core/screens/parseUrl'
+import { parseUrl } from '@/lib/core/parseUrl'
 
 /** The page's two ways to be used: furnishing, or looking at it without anything around it. */
 export type LabMode = 'edit' | 'photo'

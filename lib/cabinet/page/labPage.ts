@@ -1,5 +1,5 @@
 import { hasSignIn, isPrivate } from '@/lib/cabinet/page/addresses'
-import { parseUrl } from '@/lib/core/screens/parseUrl'
+import { parseUrl } from '@/lib/core/parseUrl'
 import { settings } from '@/lib/core/settings'
 
 const page = parseUrl(settings.cabinetLabUrl)

@@ -1,5 +1,5 @@
 import { createInjection, isSameDocument, scriptText } from '@/lib/cabinet/page/addresses'
-import { parseUrl } from '@/lib/core/screens/parseUrl'
+import { parseUrl } from '@/lib/core/parseUrl'
 import { CabinetLabNativeBoundary, type CabinetSyncSource } from '@/lib/cabinet/page/boundary'
 import {
   parseLabMessage,

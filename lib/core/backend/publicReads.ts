@@ -1,9 +1,14 @@
 import { createClient } from '@supabase/supabase-js'
 
 import type { Database } from '@/lib/core/backend/database.types'
-import { PUBLIC_BROWSE_AUTH_OPTIONS } from '@/lib/core/screens/publicPaths'
 import { fetchInTime } from '@/lib/core/backend/requests'
 import { settings } from '@/lib/core/settings'
+
+const PUBLIC_BROWSE_AUTH_OPTIONS = {
+  persistSession: false,
+  autoRefreshToken: false,
+  detectSessionInUrl: false,
+} as const
 
 /** Reads as nobody, whoever is signed in. */
 const publicClient = createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {

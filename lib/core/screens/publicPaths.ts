@@ -25,10 +25,3 @@ export function isPublicReadPath(path: string): boolean {
 export function canUsePublicBrowse(platform: string, path: string, mfaRequired: boolean): boolean {
   return ['web', 'ios', 'android'].includes(platform) && !mfaRequired && isPublicReadPath(path)
 }
-
-/** For a client that reads as nobody, whoever is signed in. */
-export const PUBLIC_BROWSE_AUTH_OPTIONS = {
-  persistSession: false,
-  autoRefreshToken: false,
-  detectSessionInUrl: false,
-} as const
