@@ -94,7 +94,6 @@ export function useSaveItem(
         const latest = await getCollectionItem(stored.id, client)
         await showItem(uid, stored.id, latest)
         assertNoNewsReplaced(changes, known, fieldsOfItem(latest))
-        known.push(changes)
         setSent(changes)
         await updateCollectionItem(stored.id, changes, client)
         await showItemChange(latest, changes)

@@ -39,7 +39,6 @@ export async function editOrder(
     .single()
     .throwOnError()
   assertNoNewsReplaced(edit, known, editOf(stored))
-  known.push(edit)
   const { description, expectedDelivery } = { ...editOf(stored), ...edit }
   const args = {
     p_order: id,

@@ -170,7 +170,6 @@ export function useCommentComposer(postId: string, onPosted: (comment: NewCommen
       const { data: now } = await commentRows().eq('id', id).maybeSingle().throwOnError()
       if (!now) throw new UserFacingError(i18n.t('post:comments.gone'))
       assertNoNewsReplaced({ body }, known, { body: now.body })
-      known.push({ body })
       await answerOf(() => supabase.rpc('edit_comment', { p_comment_id: id, p_body: body }))
     },
     onSuccess: (_, { id, sent }) => {

@@ -59,7 +59,6 @@ export function useSavePostSale({ id, for_sale, sale_price, sale_negotiable }: S
       const now = await fetchSale(id)
       patchCachedPost(id, (post) => ({ ...post, ...now }))
       assertNoNewsReplaced(sale, known, now)
-      known.push(sale)
       const call = {
         p_post: id,
         p_for_sale: sale.for_sale,

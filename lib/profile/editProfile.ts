@@ -90,7 +90,6 @@ function useLinkFields(uid: string) {
         (Object.keys(typed) as LinkProvider[]).map((provider) => [provider, all[provider]]),
       )
       assertNoNewsReplaced(changes, known.current, textsOfLinks(now))
-      known.current.push(changes)
       queryClient.setQueryData(profileLinksKey(userId), await saveProfileLinks(client, links))
       void refreshQueries(profileLinksKey(userId), publicProfileKey(userId))
     },
@@ -228,7 +227,6 @@ export function useProfileForm(profile: ProfileRecord, onSaved: () => void) {
     if (!Object.keys(changed).length && !avatar.cropped) return
     const now = await fetchMemberProfile(profile.id)
     if (now) assertNoNewsReplaced<ProfileFields>(changed, known.current, now)
-    known.current.push(changed)
     const { current: pictures } = avatars
     const old = profile.avatar_url
     if (old && !old.startsWith('http')) pictures.add(old)

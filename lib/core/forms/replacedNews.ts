@@ -8,7 +8,7 @@ const said = (value: unknown) => hashKey([typeof value === 'string' ? value.trim
 
 /**
  * Refuses changes once when they would replace what was changed elsewhere while their form was open.
- * `known` is what the form opened with and what it sent since; what it is told of now joins that.
+ * `known` is what the form opened with. What it is told of now joins that, or what it goes on to send.
  */
 export function assertNoNewsReplaced<Content extends object>(
   changes: Partial<Content>,
@@ -19,7 +19,9 @@ export function assertNoNewsReplaced<Content extends object>(
     ![changes, ...known].some(
       (content) => key in content && said(content[key]) === said(stored[key]),
     )
-  if (!(Object.keys(changes) as (keyof Content)[]).some(isNews)) return
-  known.push(stored)
-  throw new UserFacingError(i18n.t('common:error.changedElsewhere'))
+  if ((Object.keys(changes) as (keyof Content)[]).some(isNews)) {
+    known.push(stored)
+    throw new UserFacingError(i18n.t('common:error.changedElsewhere'))
+  }
+  known.push(changes)
 }
