@@ -1,6 +1,6 @@
 import { mapSystemPath, SHARE_INCOMING_PATH } from '@/lib/compose/incomingShare'
-import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { supabase } from '@/lib/core/backend/supabase'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { endOAuth, isOAuthReturn } from '@/lib/shell/oauth'
 import { setReturnTo } from '@/lib/shell/returnPath'
 

@@ -11,9 +11,9 @@ import { CodeField } from '@/components/core/CodeField'
 import { Icon } from '@/components/core/Icon'
 import { TextLink } from '@/components/core/TextLink'
 import { qrMarkup, verifyCode, type Enrolment } from '@/lib/account/authenticator'
+import { copyText } from '@/lib/core/screens/shareLinks'
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { copyText } from '@/lib/core/screens/shareLinks'
 
 const QR_SIZE = 208
 const COPIED_MS = 1500

@@ -3,8 +3,8 @@ import { render, screen } from '@testing-library/react-native'
 
 import { BlockList } from '@/components/account/BlockList'
 import { Phone, signIn } from '@/dev/testing/phone'
-import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { Member } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))

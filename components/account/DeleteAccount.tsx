@@ -10,9 +10,9 @@ import { deleteAccount } from '@/lib/account/accountDeletion'
 import { confirmAction } from '@/lib/core/alerts'
 import { useAuthOperation, type AuthOperation } from '@/lib/core/session/authOperation'
 import { sameAuthSession } from '@/lib/core/session/authSession'
+import { useSessionStore } from '@/lib/core/session/session'
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { useSessionStore } from '@/lib/core/session/session'
 
 const OUTCOMES = {
   frozen: ['cannotDelete', 'cannotDeleteBody'],

@@ -8,8 +8,8 @@ import { Alert } from 'react-native'
 import { TwoFactor } from '@/components/account/TwoFactor'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { cutLine, Phone, reconnect, signIn } from '@/dev/testing/phone'
-import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { i18n } from '@/lib/core/texts/i18n'
 import { newMember } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))

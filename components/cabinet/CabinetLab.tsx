@@ -25,9 +25,9 @@ import { CABINET_LAB_ORIGIN } from '@/lib/cabinet/page/labPage'
 import { INITIAL_LAB_VIEW, labViewAfter, type LabViewState } from '@/lib/cabinet/page/labView'
 import type { LabViewEvent } from '@/lib/cabinet/page/pageHost'
 import { useCabinetSyncHost, type CabinetSyncHost } from '@/lib/cabinet/sync/host'
+import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
 import { useInsets } from '@/lib/core/theme'
-import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 
 /** The designer for 3D display cabinets: for members, in an app that knows where its page is. */
 export function CabinetLab() {

@@ -7,12 +7,12 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { EmptyState } from '@/components/core/EmptyState'
 import { ListRow } from '@/components/core/ListRow'
+import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { SearchField } from '@/components/core/SearchField'
 import { ListSkeleton } from '@/components/core/Skeleton'
 import { Tag } from '@/components/core/Tag'
 import { TextDialog } from '@/components/core/TextDialog'
-import { PagedList } from '@/components/core/lists/PagedList'
 import {
   INVITE_CODE_LENGTH,
   inviteCode,

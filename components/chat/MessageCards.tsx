@@ -5,8 +5,8 @@ import { Pressable, Text, View } from 'react-native'
 import { StoredPhoto } from '@/components/core/StoredPhoto'
 import { Tag } from '@/components/core/Tag'
 import type { ChatMessage } from '@/lib/chat/messages'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { firstImage } from '@/lib/core/images/imageAddresses'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { ntd } from '@/lib/core/texts/money'
 
 interface CardFrameProps extends PropsWithChildren {

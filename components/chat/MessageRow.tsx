@@ -11,9 +11,9 @@ import { setPinned } from '@/lib/chat/pins'
 import type { Room } from '@/lib/chat/room'
 import { showAlertActions } from '@/lib/core/alerts'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { copyText } from '@/lib/core/screens/shareLinks'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { personName } from '@/lib/core/texts/people'
-import { copyText } from '@/lib/core/screens/shareLinks'
 import { toast } from '@/lib/core/toast'
 
 /** What the room does with a message. */

@@ -24,9 +24,9 @@ import {
   type SubmissionForm,
 } from '@/lib/collection/submissions'
 import { labelOf } from '@/lib/core/categories/categoryStore'
-import { scaleLabel, SCALES } from '@/lib/core/texts/options'
-import { useLiveText } from '@/lib/core/texts/liveText'
 import { useGuestMode } from '@/lib/core/session/session'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { scaleLabel, SCALES } from '@/lib/core/texts/options'
 
 /** The screen on which members propose what the catalog lacks. */
 export function CatalogSubmit() {

@@ -16,8 +16,8 @@ import {
   useCollectionCatalog,
   type CatalogModel,
 } from '@/lib/core/categories/catalogSearch'
-import { useClosing } from '@/lib/core/screens/closing'
 import { listView } from '@/lib/core/lists/pagedList'
+import { useClosing } from '@/lib/core/screens/closing'
 import { useInsets } from '@/lib/core/theme'
 
 interface CollectionCatalogPickerProps {

@@ -25,13 +25,13 @@ import {
   type CollectionFormValues,
 } from '@/lib/collection/itemForm'
 import type { CollectionItemRecord, CollectionStatus } from '@/lib/collection/items'
+import { COLLECTION_TABS } from '@/lib/collection/items'
 import { useSaveItem } from '@/lib/collection/saveItem'
 import { confirmAction } from '@/lib/core/alerts'
 import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
-import { useClosing } from '@/lib/core/screens/closing'
-import { COLLECTION_TABS } from '@/lib/collection/items'
-import { BOX_CONDITIONS, boxConditionLabel } from '@/lib/core/texts/options'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
+import { useClosing } from '@/lib/core/screens/closing'
+import { BOX_CONDITIONS, boxConditionLabel } from '@/lib/core/texts/options'
 
 interface CollectionEditorProps {
   uid: string

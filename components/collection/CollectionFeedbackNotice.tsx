@@ -9,8 +9,8 @@ import { Icon } from '@/components/core/Icon'
 import { TextLink } from '@/components/core/TextLink'
 import { isBlocked, openOfficialDm } from '@/lib/chat/directMessages'
 import { SUPPORT_EMAIL } from '@/lib/core/addresses'
-import { userMessage } from '@/lib/core/texts/errors'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { userMessage } from '@/lib/core/texts/errors'
 
 // The support reads these, whatever the member's language.
 const COLLECTION_FEEDBACK_SUBJECT = '雲櫃手記 收藏櫃建議'

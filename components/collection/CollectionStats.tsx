@@ -3,6 +3,7 @@ import { Text, View } from 'react-native'
 
 import { Card } from '@/components/core/Card'
 import { Sheet } from '@/components/core/Sheet'
+import { COLLECTION_TABS } from '@/lib/collection/items'
 import {
   catLabel,
   collectionBrandLabel,
@@ -11,7 +12,6 @@ import {
   type CollectionStatsRecord,
 } from '@/lib/collection/stats'
 import { hexOf } from '@/lib/core/categories/categoryStore'
-import { COLLECTION_TABS } from '@/lib/collection/items'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { ntd } from '@/lib/core/texts/money'
 import { boxConditionLabel } from '@/lib/core/texts/options'

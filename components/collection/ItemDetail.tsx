@@ -21,9 +21,9 @@ import {
 import { orderVersions, useCatalogVersions, versionLabel } from '@/lib/collection/catalogVersions'
 import { useShowcases } from '@/lib/collection/showcase'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { scaleLabel } from '@/lib/core/texts/options'
-import { useGuestMode } from '@/lib/core/session/session'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** The page of a product: who shows it, who sells it, and the ways into the own collection. */

@@ -13,9 +13,9 @@ import { TextLink } from '@/components/core/TextLink'
 import { PostThumb } from '@/components/post/PostThumb'
 import type { CoverCandidate } from '@/lib/collection/catalogCover'
 import { SHOWCASE_SIZE, useWholeShowcase } from '@/lib/collection/showcase'
+import { listView } from '@/lib/core/lists/pagedList'
 import { useClosing } from '@/lib/core/screens/closing'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
-import { listView } from '@/lib/core/lists/pagedList'
 import { useContentWidth } from '@/lib/core/screens/wideWindow'
 
 /** One version of a product with the posts that show it. */

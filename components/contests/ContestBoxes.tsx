@@ -1,8 +1,8 @@
 import { useState, type PropsWithChildren, type ReactNode } from 'react'
 import { Pressable, Text, View, type StyleProp, type ViewStyle } from 'react-native'
 
-import { Icon } from '@/components/core/Icon'
 import { Muted } from '@/components/contests/ContestText'
+import { Icon } from '@/components/core/Icon'
 import { useContestColors } from '@/lib/contests/look'
 
 interface BoxProps extends PropsWithChildren {

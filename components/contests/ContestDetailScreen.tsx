@@ -17,8 +17,8 @@ import { contestDetailQuery, contestField, type ContestDetailRecord } from '@/li
 import { useContestColors } from '@/lib/contests/look'
 import { contestWhen, scheduleBlocks, votingLength } from '@/lib/contests/phases'
 import { stamp } from '@/lib/core/clock'
-import { useReader } from '@/lib/core/session/session'
 import { useWatched } from '@/lib/core/screens/watched'
+import { useReader } from '@/lib/core/session/session'
 
 /** One contest, as its phase makes it. */
 export function ContestDetailScreen() {

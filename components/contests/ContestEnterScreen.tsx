@@ -24,9 +24,9 @@ import { useContestColors } from '@/lib/contests/look'
 import { canSubmitIn, canWithdrawIn } from '@/lib/contests/phases'
 import { confirmAction } from '@/lib/core/alerts'
 import { listView } from '@/lib/core/lists/pagedList'
+import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 import { useGuestMode } from '@/lib/core/session/session'
 import { useInsets } from '@/lib/core/theme'
-import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 
 /** Enters a contest with one of the member's own posts, or manages the entry. */
 export function ContestEnterScreen() {

@@ -19,8 +19,8 @@ import {
   type ContestNoticeRecord,
 } from '@/lib/contests/notices'
 import { pickText } from '@/lib/contests/texts'
-import { serverNow, stamp } from '@/lib/core/clock'
 import { SUPPORT_EMAIL } from '@/lib/core/addresses'
+import { serverNow, stamp } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { copyText } from '@/lib/core/screens/shareLinks'
 import { toast } from '@/lib/core/toast'

@@ -2,15 +2,15 @@ import type { PropsWithChildren } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ActivityIndicator, ScrollView, View, type StyleProp, type ViewStyle } from 'react-native'
 
-import { OwnPull } from '@/components/core/lists/OwnPull'
-import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { ContestButton } from '@/components/contests/ContestButtons'
 import { Heading, Muted } from '@/components/contests/ContestText'
+import { OwnPull } from '@/components/core/lists/OwnPull'
+import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { isContestNotFound } from '@/lib/contests/calls'
 import { useContestColors } from '@/lib/contests/look'
 import { listEnd } from '@/lib/core/lists/pagedList'
-import { useInsets } from '@/lib/core/theme'
 import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
+import { useInsets } from '@/lib/core/theme'
 
 /** A screen in the colours of the contests; its content scrolls by itself. */
 export function ContestScreen({ title, children }: PropsWithChildren<{ title: string }>) {

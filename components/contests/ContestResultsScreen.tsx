@@ -26,8 +26,8 @@ import {
 } from '@/lib/contests/results'
 import { stamp } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
-import { useLiveText } from '@/lib/core/texts/liveText'
 import { useReader } from '@/lib/core/session/session'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import { useInsets } from '@/lib/core/theme'
 
 /** What came of a contest. */

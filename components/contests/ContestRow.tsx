@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
-import { Icon } from '@/components/core/Icon'
 import { ContestArt } from '@/components/contests/ContestArt'
 import { PhaseChip } from '@/components/contests/ContestButtons'
 import { Muted } from '@/components/contests/ContestText'
+import { Icon } from '@/components/core/Icon'
 import { contestField, type ContestRecord } from '@/lib/contests/contests'
 import { useContestColors } from '@/lib/contests/look'
 import { contestPeriod, type ContestPhase } from '@/lib/contests/phases'

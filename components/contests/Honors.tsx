@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native'
 
-import { Icon } from '@/components/core/Icon'
 import { Muted } from '@/components/contests/ContestText'
+import { Icon } from '@/components/core/Icon'
 import { useContestColors } from '@/lib/contests/look'
 
 export function Medal({ size }: { size: number }) {

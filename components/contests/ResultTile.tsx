@@ -8,8 +8,8 @@ import { useAuthorName } from '@/components/contests/EntryTile'
 import { BadgeIcon } from '@/components/profile/BadgeIcon'
 import { useContestColors } from '@/lib/contests/look'
 import type { RankedRow } from '@/lib/contests/results'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { localizedText } from '@/lib/core/backend/translatedColumns'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { getKnownBadgeTier } from '@/lib/profile/badges'
 
 const MARGIN = 10

@@ -5,13 +5,13 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler'
 import { useSharedValue } from 'react-native-reanimated'
 
 import { Button } from '@/components/core/Button'
-import { DarkModal } from '@/components/core/DarkModal'
 import { CropFrame } from '@/components/core/CropFrame'
+import { DarkModal } from '@/components/core/DarkModal'
 import { ZoomSlider } from '@/components/core/ZoomSlider'
 import type { CropFractions } from '@/lib/core/images/crop'
 import { cropInFrame, cropStage, holdPan, ZOOM_MAX } from '@/lib/core/images/cropGeometry'
-import { useInsets } from '@/lib/core/theme'
 import { useIsDesktop } from '@/lib/core/screens/wideWindow'
+import { useInsets } from '@/lib/core/theme'
 
 interface CropDialogProps {
   uri: string

@@ -2,10 +2,10 @@ import type { PropsWithChildren, ReactNode, Ref } from 'react'
 import { ScrollView, View } from 'react-native'
 
 import { AboveKeyboard } from '@/components/core/AboveKeyboard'
+import { OwnPull } from '@/components/core/lists/OwnPull'
 import { PageNotice, type Notice } from '@/components/core/PageNotice'
 import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { Spinner } from '@/components/core/Spinner'
-import { OwnPull } from '@/components/core/lists/OwnPull'
 import { useKeyboardVisible } from '@/lib/core/screens/keyboardVisible'
 import { useInsets } from '@/lib/core/theme'
 

@@ -3,8 +3,8 @@ import { Alert } from 'react-native'
 
 import { ReportModal } from '@/components/core/ReportModal'
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { i18n } from '@/lib/core/texts/i18n'
 import { useSessionStore, type SessionState } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import { subscribeToast } from '@/lib/core/toast'
 
 const mockRequest = jest.fn()

@@ -6,7 +6,6 @@ import { Button } from '@/components/core/Button'
 import { Chip } from '@/components/core/Chip'
 import { Sheet } from '@/components/core/Sheet'
 import { TextField } from '@/components/core/TextField'
-import { userMessage } from '@/lib/core/texts/errors'
 import { useLatestRef } from '@/lib/core/latestRef'
 import {
   REPORT_DETAIL_MAX,
@@ -16,6 +15,7 @@ import {
   type ReportTargetType,
 } from '@/lib/core/memberReports'
 import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
+import { userMessage } from '@/lib/core/texts/errors'
 import { toast } from '@/lib/core/toast'
 
 const TITLES = {

@@ -6,9 +6,9 @@ import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Icon } from '@/components/core/Icon'
 import { ResultList } from '@/components/feed/ResultList'
+import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 import type { CatalogRow } from '@/lib/feed/catalogResults'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
-import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 interface CatalogResultsProps extends Pick<DiscoverResults, 'catalogQ'> {
   header: SlidingHeader

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
 import { ContestHub } from '@/components/contests/ContestHub'
+import { SlidingBar } from '@/components/core/lists/SlidingBar'
 import { CatalogResults } from '@/components/feed/CatalogResults'
 import { CategoryFilterModal } from '@/components/feed/CategoryFilterModal'
 import { FilterChips, ModeTabs, ScaleChips } from '@/components/feed/DiscoverFilters'
@@ -10,19 +11,18 @@ import { DiscoverInfoLine } from '@/components/feed/DiscoverInfoLine'
 import { DiscoverSearchBar, MarketRow } from '@/components/feed/DiscoverSearchBar'
 import { MemberResults } from '@/components/feed/MemberResults'
 import { PostResults } from '@/components/feed/PostResults'
-import { SlidingBar } from '@/components/core/lists/SlidingBar'
+import { useContestColors } from '@/lib/contests/look'
 import {
   CATEGORY_DISPLAY_GROUPS,
   filterCategoriesByDisplayGroup,
 } from '@/lib/core/categories/categories'
 import { useCategories } from '@/lib/core/categories/categoryStore'
-import { useInsets } from '@/lib/core/theme'
-import { useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindow'
-import { useContestColors } from '@/lib/contests/look'
-import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverControls'
-import { useDiscoverReports } from '@/lib/feed/discoverReports'
-import { useDiscoverResults } from '@/lib/feed/discoverQueries'
 import { useSlidingHeader } from '@/lib/core/lists/slidingHeader'
+import { useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindow'
+import { useInsets } from '@/lib/core/theme'
+import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverControls'
+import { useDiscoverResults } from '@/lib/feed/discoverQueries'
+import { useDiscoverReports } from '@/lib/feed/discoverReports'
 
 /** Until they have been measured. */
 const CONTROLS_HEIGHT = 210

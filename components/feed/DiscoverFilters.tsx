@@ -3,11 +3,11 @@ import { useTranslation } from 'react-i18next'
 import { ScrollView } from 'react-native'
 
 import { Chip } from '@/components/core/Chip'
-import { UnderlineTab } from '@/components/core/UnderlineTab'
 import { FilterChip } from '@/components/core/lists/FilterChip'
+import { UnderlineTab } from '@/components/core/UnderlineTab'
 import { hexOf, labelOf } from '@/lib/core/categories/categoryStore'
-import { scaleLabel, SCALES } from '@/lib/core/texts/options'
 import { useLiveText } from '@/lib/core/texts/liveText'
+import { scaleLabel, SCALES } from '@/lib/core/texts/options'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import { categoryPickerLabelKey, MODES, type DiscoverMode } from '@/lib/feed/discoverEntry'
 

@@ -5,6 +5,7 @@ import { Button } from '@/components/core/Button'
 import { Icon } from '@/components/core/Icon'
 import { ListRow } from '@/components/core/ListRow'
 import { GuideCard } from '@/components/feed/GuideCard'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useSessionStore } from '@/lib/core/session/session'
 import {
   FOLLOW_TARGET,
@@ -13,7 +14,6 @@ import {
   useGettingStartedDismissal,
   useOnboardingProgress,
 } from '@/lib/feed/gettingStarted'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
 interface GettingStartedCardProps {
   onGoFollow: () => void

@@ -7,8 +7,8 @@ import { Avatar } from '@/components/core/Avatar'
 import { Icon } from '@/components/core/Icon'
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { Skeleton } from '@/components/core/Skeleton'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { METRICS, useTopMembers, type Metric } from '@/lib/profile/leaderboard'
 
 const PODIUM = 3

@@ -3,16 +3,16 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
-import { LeaderboardStrip } from '@/components/feed/LeaderboardStrip'
 import { UnderHeader } from '@/components/core/lists/ListUnderHeader'
+import { LeaderboardStrip } from '@/components/feed/LeaderboardStrip'
 import { PostsGrid, PostsGridSkeleton } from '@/components/feed/PostsGrid'
 import { SalePostsStripHeader } from '@/components/feed/SalePostsStripHeader'
 import { useCategories } from '@/lib/core/categories/categoryStore'
+import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 import { useGuestMode } from '@/lib/core/session/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import { gridTiles, shouldInterleaveBotTiles } from '@/lib/feed/news'
-import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 interface PostResultsProps {
   header: SlidingHeader

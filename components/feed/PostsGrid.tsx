@@ -3,13 +3,13 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
-import { Skeleton } from '@/components/core/Skeleton'
 import { ListUnderHeader } from '@/components/core/lists/ListUnderHeader'
 import { usePagedRows, type PagedRows } from '@/components/core/lists/pagedRows'
+import { Skeleton } from '@/components/core/Skeleton'
 import { PostThumb } from '@/components/post/PostThumb'
+import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import type { PostTile } from '@/lib/feed/discoverGrid'
-import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 const COLUMNS = 3
 const useCellSide = () => Math.floor(useContentWidth() / COLUMNS)

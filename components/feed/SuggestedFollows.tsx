@@ -6,10 +6,10 @@ import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
 import { Spinner } from '@/components/core/Spinner'
 import { Handle } from '@/components/post/Handle'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useSessionStore } from '@/lib/core/session/session'
 import { useFollowAccounts, useSuggestedAccounts, type FollowState } from '@/lib/profile/follows'
 import type { LeaderboardRowRecord } from '@/lib/profile/leaderboard'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
 interface SuggestedFollowsProps {
   /** Before a profile opens. */

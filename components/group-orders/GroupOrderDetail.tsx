@@ -4,12 +4,12 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { RetryLine } from '@/components/core/lists/ListFooter'
 import { ImageCarousel } from '@/components/core/media/ImageCarousel'
 import { Page } from '@/components/core/Page'
 import { stateOfRead } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
 import { Spinner } from '@/components/core/Spinner'
-import { RetryLine } from '@/components/core/lists/ListFooter'
 import { JoinedBar, JoinForm } from '@/components/group-orders/JoinBar'
 import { OrderItems } from '@/components/group-orders/OrderItems'
 import {
@@ -21,20 +21,20 @@ import {
 import { Figures, OrderSummary } from '@/components/group-orders/OrderSummary'
 import { SpecRows } from '@/components/market/SpecRows'
 import { ShareButton, TradeActions } from '@/components/market/TradeActions'
-import { useNowUntil } from '@/lib/core/clock'
 import { groupOrderShareUrl } from '@/lib/core/addresses'
+import { useNowUntil } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { paymentMethodLabel } from '@/lib/core/texts/options'
-import { useGuestMode } from '@/lib/core/session/session'
 import { joinTotals, useCancelJoin, useJoinOrder, useOwnJoin } from '@/lib/group-orders/joins'
-import { useViewLog } from '@/lib/group-orders/organizer'
 import {
   isEffectivelyOpen,
   overviewImages,
   useGroupOrder,
   type GroupOrderRecord,
 } from '@/lib/group-orders/orders'
+import { useViewLog } from '@/lib/group-orders/organizer'
 
 /** One group order, for who may join it and for who runs it. */
 export function GroupOrderDetail() {

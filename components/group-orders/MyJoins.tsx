@@ -8,9 +8,9 @@ import { Page } from '@/components/core/Page'
 import { StoredPhoto } from '@/components/core/StoredPhoto'
 import { useNow } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { ntd } from '@/lib/core/texts/money'
-import { useGuestMode } from '@/lib/core/session/session'
 import {
   joinSubtotal,
   myJoinsKey,

@@ -11,8 +11,8 @@ import { stamp } from '@/lib/core/clock'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { personName } from '@/lib/core/texts/people'
 import { eventText, useGroupOrderEvents } from '@/lib/group-orders/changeLog'
-import { joinRate, useAskOrganizer, useGroupOrderStats } from '@/lib/group-orders/organizer'
 import type { GroupOrderRecord } from '@/lib/group-orders/orders'
+import { joinRate, useAskOrganizer, useGroupOrderStats } from '@/lib/group-orders/organizer'
 import { useOrganizerReview } from '@/lib/group-orders/reviews'
 
 /** What the organizer learns of the order's readers. */

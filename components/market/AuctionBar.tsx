@@ -5,8 +5,8 @@ import { Alert, Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { PriceField } from '@/components/core/PriceField'
 import { ShareButton, type TradeShare } from '@/components/market/TradeActions'
-import { ntd } from '@/lib/core/texts/money'
 import { useGuestMode } from '@/lib/core/session/session'
+import { ntd } from '@/lib/core/texts/money'
 import { counterpartyOf, useAuctionChat } from '@/lib/market/auctionEnd'
 import {
   minNextBid,

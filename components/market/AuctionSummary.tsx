@@ -2,10 +2,10 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { SpecRows } from '@/components/market/SpecRows'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { ntd } from '@/lib/core/texts/money'
 import { paymentMethodLabel, scaleLabel } from '@/lib/core/texts/options'
-import { useGuestMode } from '@/lib/core/session/session'
 import {
   auctionResultLabel,
   formatAuctionCountdown,

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
 import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import {
   AUTHENTICITY_OPTIONS,
   BOX_STATES,
@@ -11,7 +12,6 @@ import {
   tradeOptionLabel,
   type TradeOptionList,
 } from '@/lib/core/texts/options'
-import { useLiveText } from '@/lib/core/texts/liveText'
 import type { ConditionValue } from '@/lib/market/condition'
 
 interface ConditionFieldsProps<Value> {

@@ -11,11 +11,11 @@ import { DealStatusPill } from '@/components/market/DealStatusPill'
 import { TraderCard } from '@/components/market/TraderCard'
 import { TradeRow } from '@/components/market/TradeRow'
 import { confirmAction } from '@/lib/core/alerts'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { ntd, wholeNumber } from '@/lib/core/texts/money'
-import { useGuestMode } from '@/lib/core/session/session'
 import {
   dealActions,
   listingDisplayName,

@@ -17,8 +17,8 @@ import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextField } from '@/components/core/TextField'
 import { ConditionFields } from '@/components/market/ConditionFields'
 import { TradeTerms } from '@/components/market/TradeTerms'
-import { useLiveText } from '@/lib/core/texts/liveText'
 import { useGuestMode } from '@/lib/core/session/session'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import { legacyHintFor } from '@/lib/market/condition'
 import {
   canSave,

@@ -7,12 +7,12 @@ import { GridSkeleton } from '@/components/core/Skeleton'
 import { StoredPhoto } from '@/components/core/StoredPhoto'
 import { MarketFilter, type MarketPaneProps } from '@/components/market/MarketFilter'
 import { SaleTileCard } from '@/components/post/SaleTileCard'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { ntd } from '@/lib/core/texts/money'
 import { scaleLabel } from '@/lib/core/texts/options'
-import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import {
   interleaveSponsored,
   SALE_POSTS_MAX,

@@ -9,8 +9,8 @@ import { FilterChip } from '@/components/core/lists/FilterChip'
 import { SearchField } from '@/components/core/SearchField'
 import { Sheet } from '@/components/core/Sheet'
 import { hexOf, labelOf } from '@/lib/core/categories/categoryStore'
-import { scaleLabel, SCALES } from '@/lib/core/texts/options'
 import { useLiveText } from '@/lib/core/texts/liveText'
+import { scaleLabel, SCALES } from '@/lib/core/texts/options'
 
 /** What every list of the market gets from its screen, which keeps it while the lists change. */
 export interface MarketPaneProps {

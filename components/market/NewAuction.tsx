@@ -15,6 +15,8 @@ import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextField } from '@/components/core/TextField'
 import { CloseTimePicker } from '@/components/market/CloseTimePicker'
 import { serverNow, stamp, useNow } from '@/lib/core/clock'
+import { usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import {
   antiSnipeLabel,
   PAYMENT_METHODS,
@@ -31,8 +33,6 @@ import {
   TEXT_MAX,
   useNewAuction,
 } from '@/lib/market/newAuction'
-import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { useLiveText } from '@/lib/core/texts/liveText'
 
 /** The form that opens an auction. */
 export function NewAuction() {

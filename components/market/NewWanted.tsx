@@ -14,14 +14,14 @@ import { SubmitButton } from '@/components/core/SubmitButton'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextField } from '@/components/core/TextField'
 import { MarketGate } from '@/components/market/MarketGate'
+import { pickPhoto } from '@/lib/core/images/photoPicks'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import {
   countyLabel,
   PAYMENT_METHODS,
   paymentMethodLabel,
   TW_COUNTIES,
 } from '@/lib/core/texts/options'
-import { pickPhoto } from '@/lib/core/images/photoPicks'
-import { useLiveText } from '@/lib/core/texts/liveText'
 import { useMarketGate } from '@/lib/market/eligibility'
 import {
   canMeet,

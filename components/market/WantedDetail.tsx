@@ -15,11 +15,11 @@ import { TradePhotos } from '@/components/market/TradePhotos'
 import { TraderCard } from '@/components/market/TraderCard'
 import { wantedShareUrl } from '@/lib/core/addresses'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useShownValue } from '@/lib/core/screens/shownValue'
+import { useGuestMode } from '@/lib/core/session/session'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { ntd } from '@/lib/core/texts/money'
 import { countyLabel, paymentMethodLabel } from '@/lib/core/texts/options'
-import { useGuestMode } from '@/lib/core/session/session'
-import { useShownValue } from '@/lib/core/screens/shownValue'
 import {
   useWanted,
   useWantedAnswer,

@@ -3,16 +3,16 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { EmptyState } from '@/components/core/EmptyState'
+import { ListFailed } from '@/components/core/lists/ListFailed'
+import { SheetRows } from '@/components/core/lists/SheetRows'
 import { PersonRow } from '@/components/core/PersonRow'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
-import { ListFailed } from '@/components/core/lists/ListFailed'
-import { SheetRows } from '@/components/core/lists/SheetRows'
-import { useShownValue } from '@/lib/core/screens/shownValue'
 import { listView } from '@/lib/core/lists/pagedList'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { useShownValue } from '@/lib/core/screens/shownValue'
 import { useGuestMode } from '@/lib/core/session/session'
 import { LIKERS_MAX, useLikers } from '@/lib/post/likers'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
 interface LikersModalProps {
   /** The dialog is open while there is one. */

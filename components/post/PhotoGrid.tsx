@@ -10,9 +10,9 @@ import { Field } from '@/components/core/Field'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { ImageCropModal } from '@/components/core/ImageCropModal'
 import { confirmAction } from '@/lib/core/alerts'
-import { useContentWidth, useIsDesktop } from '@/lib/core/screens/wideWindow'
 import { isDecided } from '@/lib/core/images/crop'
 import { publicThumbnailUrl } from '@/lib/core/images/imageAddresses'
+import { useContentWidth, useIsDesktop } from '@/lib/core/screens/wideWindow'
 import { MAX_IMAGES, type PostMedia, type PostPhoto } from '@/lib/post/postMedia'
 
 const GAP = 8

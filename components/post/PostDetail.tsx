@@ -15,10 +15,10 @@ import { CommentRow, type CommentActions } from '@/components/post/CommentRow'
 import { PostBlock } from '@/components/post/PostBlock'
 import { PostDialogs } from '@/components/post/PostDialogs'
 import { useNow } from '@/lib/core/clock'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { carouselMedia } from '@/lib/core/media/carouselMedia'
-import { useGuestMode } from '@/lib/core/session/session'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
+import { useGuestMode } from '@/lib/core/session/session'
 import {
   useCommentLike,
   useComments,

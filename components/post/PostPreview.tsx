@@ -5,9 +5,9 @@ import { Card } from '@/components/core/Card'
 import { CroppedImage } from '@/components/core/CroppedImage'
 import { HashChip } from '@/components/post/HashChip'
 import { labelOf } from '@/lib/core/categories/categoryStore'
-import { useLiveText } from '@/lib/core/texts/liveText'
 import { postFrameRatio } from '@/lib/core/images/crop'
 import { useContentWidth } from '@/lib/core/screens/wideWindow'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import type { PostEditForm } from '@/lib/post/postEdit'
 
 const SENSITIVE_BLUR = 18

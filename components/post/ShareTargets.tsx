@@ -2,11 +2,11 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Icon, type IconName } from '@/components/core/Icon'
-import { getCrossPostTargets, runCrossPostAction, type CrossPostTarget } from '@/lib/post/crossPost'
 import { postShareUrl } from '@/lib/core/addresses'
-import { useLiveText } from '@/lib/core/texts/liveText'
-import { crossPostOf, postShareText, type SharePostPayload } from '@/lib/post/postShare'
 import { copyLink, openPlatformShare, shareExternalUrl } from '@/lib/core/screens/shareLinks'
+import { useLiveText } from '@/lib/core/texts/liveText'
+import { getCrossPostTargets, runCrossPostAction, type CrossPostTarget } from '@/lib/post/crossPost'
+import { crossPostOf, postShareText, type SharePostPayload } from '@/lib/post/postShare'
 
 interface ShareTargetsProps {
   payload: SharePostPayload

@@ -7,15 +7,15 @@ import type { ReactElement } from 'react'
 import { Alert } from 'react-native'
 
 import { GettingStartedCard } from '@/components/feed/GettingStartedCard'
+import { SuggestedFollows } from '@/components/feed/SuggestedFollows'
 import { LikersModal } from '@/components/post/LikersModal'
 import { PostSaleModal } from '@/components/post/PostSaleModal'
 import { SharePostModal } from '@/components/post/SharePostModal'
-import { SuggestedFollows } from '@/components/feed/SuggestedFollows'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { Phone, signIn } from '@/dev/testing/phone'
-import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import { addPost, newMember, operator, type Member } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))

@@ -8,8 +8,8 @@ import { Page } from '@/components/core/Page'
 import { stateOfRead } from '@/components/core/PageNotice'
 import { BadgeIcon } from '@/components/profile/BadgeIcon'
 import { BadgeShareSheet } from '@/components/profile/BadgeShareSheet'
-import { useGuestMode } from '@/lib/core/session/session'
 import { columnLanguage, localizedText } from '@/lib/core/backend/translatedColumns'
+import { useGuestMode } from '@/lib/core/session/session'
 import type { BadgeSummary } from '@/lib/profile/badges'
 import {
   BADGE_SECTIONS,

@@ -17,10 +17,10 @@ import { SubmitButton } from '@/components/core/SubmitButton'
 import { TextField } from '@/components/core/TextField'
 import { LinkFields } from '@/components/profile/LinkFields'
 import { TitleEquipSection } from '@/components/profile/TitleEquipSection'
-import { countyLabel, TW_COUNTIES } from '@/lib/core/texts/options'
 import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
+import { countyLabel, TW_COUNTIES } from '@/lib/core/texts/options'
 import {
   BIO_MAX,
   DISPLAY_NAME_MAX,

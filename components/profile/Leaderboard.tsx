@@ -10,8 +10,8 @@ import { Page } from '@/components/core/Page'
 import { PersonRow } from '@/components/core/PersonRow'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { ListSkeleton } from '@/components/core/Skeleton'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useGuestMode } from '@/lib/core/session/session'
 import {
   BOARDS,

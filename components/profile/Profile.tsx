@@ -3,9 +3,9 @@ import { View } from 'react-native'
 import { Spinner } from '@/components/core/Spinner'
 import { GettingStartedEntry } from '@/components/profile/GettingStartedEntry'
 import { ProfileView } from '@/components/profile/ProfileView'
+import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 import { useGuestMode, useSessionStore } from '@/lib/core/session/session'
 import { useInsets } from '@/lib/core/theme'
-import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 
 /** The tab with the member's own profile. */
 export function Profile() {

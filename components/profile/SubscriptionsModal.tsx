@@ -8,8 +8,8 @@ import { PersonRow } from '@/components/core/PersonRow'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import { DoneButton } from '@/components/profile/DoneButton'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { listView } from '@/lib/core/lists/pagedList'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useBellList, useCategoryBells } from '@/lib/profile/bells'
 
 interface SubscriptionsModalProps {

@@ -2,8 +2,8 @@ import { act, fireEvent, screen } from '@testing-library/react-native'
 import { renderRouter } from 'expo-router/testing-library'
 import { Text } from 'react-native'
 
-import { i18n } from '@/lib/core/texts/i18n'
 import { useContentWidth } from '@/lib/core/screens/wideWindow'
+import { i18n } from '@/lib/core/texts/i18n'
 import { beginAs, people } from '@/lib/shell/fixture/members'
 import { usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'
 

@@ -5,13 +5,13 @@ import { useWindowDimensions, View } from 'react-native'
 
 import { TabScreenLayout } from '@/components/shell/ScreenLayouts'
 import { TabBar } from '@/components/shell/TabBar'
-import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
 import {
   CONTENT_MAX,
   ContentWidthProvider,
   DESKTOP_BREAKPOINT,
   RAIL_WIDTH,
 } from '@/lib/core/screens/wideWindow'
+import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 import type { AuthHint } from '@/lib/shell/publicAuthDialog'
 

@@ -2,6 +2,7 @@ import AsyncStorage from '@react-native-async-storage/async-storage'
 import { useEffect, useRef, useState, type PropsWithChildren } from 'react'
 import { AppState } from 'react-native'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import {
   CategoriesContext,
   commitMergedCategories,
@@ -10,7 +11,6 @@ import {
   type CategoriesState,
   type CategoryRecord,
 } from '@/lib/core/categories/categoryStore'
-import { supabase } from '@/lib/core/backend/supabase'
 
 const CACHE_KEY = '@categories_cache'
 

@@ -2,8 +2,8 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { MfaChallenge } from '@/components/shell/MfaChallenge'
-import { i18n } from '@/lib/core/texts/i18n'
 import { useSessionStore } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import { beginAs, people, profileOf, sessionOf } from '@/lib/shell/fixture/members'
 
 const mockSignOut = jest.fn()

@@ -8,9 +8,9 @@ import { userMessage } from '@/lib/core/texts/errors'
 import { enterAppSafely, hasSession, passSecondFactor } from '@/lib/shell/secondFactor'
 import { useSigningOut } from '@/lib/shell/signingOut'
 
-import { AuthForm, AuthHeading } from '@/components/shell/AuthPage'
 import { CodeField } from '@/components/core/CodeField'
 import { TextLink } from '@/components/core/TextLink'
+import { AuthForm, AuthHeading } from '@/components/shell/AuthPage'
 
 /** Asks a member with an authenticator for its code before any page opens. */
 export function MfaChallenge() {

@@ -3,8 +3,8 @@ import { Alert } from 'react-native'
 
 import { Onboarding } from '@/components/shell/Onboarding'
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { i18n } from '@/lib/core/texts/i18n'
 import { useSessionStore } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import { beginAs, people, profileOf } from '@/lib/shell/fixture/members'
 import { operationOf } from '@/lib/shell/fixture/operation'
 

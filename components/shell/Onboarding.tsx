@@ -11,10 +11,10 @@ import { useSessionStore } from '@/lib/core/session/session'
 import { MIN_AGE } from '@/lib/shell/onboarding'
 import { useOnboardingForm } from '@/lib/shell/onboardingForm'
 
+import { TextLink } from '@/components/core/TextLink'
 import { AuthForm } from '@/components/shell/AuthPage'
 import { ConsentChoices } from '@/components/shell/ConsentChoices'
 import { LegalText } from '@/components/shell/LegalText'
-import { TextLink } from '@/components/core/TextLink'
 import { UsernameField } from '@/components/shell/UsernameField'
 
 /** The few things that a newcomer chooses before taking part. */

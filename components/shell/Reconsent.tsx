@@ -7,11 +7,11 @@ import { CONSENT_LEGAL_URLS, TOS_VERSION } from '@/lib/core/addresses'
 import { useSessionStore } from '@/lib/core/session/session'
 import { useReconsentForm } from '@/lib/shell/reconsentForm'
 
+import { TextLink } from '@/components/core/TextLink'
 import { AuthForm, AuthHeading } from '@/components/shell/AuthPage'
 import { ConsentChoices } from '@/components/shell/ConsentChoices'
 import { LegalText } from '@/components/shell/LegalText'
 import { SocialPromotionSettings } from '@/components/shell/SocialPromotionSettings'
-import { TextLink } from '@/components/core/TextLink'
 
 /** Asks members to accept the terms again after they have changed. */
 export function Reconsent() {

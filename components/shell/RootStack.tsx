@@ -1,8 +1,8 @@
 import { Stack } from 'expo-router'
 
 import { RootScreenLayout } from '@/components/shell/ScreenLayouts'
-import { useThemeColors } from '@/lib/core/theme'
 import { DESKTOP_COLUMN_STYLE, useIsDesktop } from '@/lib/core/screens/wideWindow'
+import { useThemeColors } from '@/lib/core/theme'
 
 /** These lay out their own width. */
 const FULL_WIDTH = [

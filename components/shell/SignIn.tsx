@@ -9,8 +9,8 @@ import { BrandWordmark } from '@/components/core/BrandWordmark'
 import { CentredText } from '@/components/core/CentredText'
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 import { DEMO_REVIEW_EMAIL, LEGAL_URLS } from '@/lib/core/addresses'
-import { userMessage } from '@/lib/core/texts/errors'
 import { supabase } from '@/lib/core/backend/supabase'
+import { userMessage } from '@/lib/core/texts/errors'
 import { useThemeColors } from '@/lib/core/theme'
 import { HCAPTCHA_MISCONFIGURED, type CaptchaHandle } from '@/lib/shell/captcha'
 import {
@@ -28,11 +28,11 @@ import {
 import { clearOtpCooldown } from '@/lib/shell/otpCooldown'
 import { useResendCountdown } from '@/lib/shell/resendCountdown'
 
+import { TextLink } from '@/components/core/TextLink'
 import { AuthForm } from '@/components/shell/AuthPage'
 import { Captcha } from '@/components/shell/Captcha'
 import { LegalText } from '@/components/shell/LegalText'
 import { CodeStep, EmailStep } from '@/components/shell/SignInSteps'
-import { TextLink } from '@/components/core/TextLink'
 
 const RESEND_WAIT_S = 60
 

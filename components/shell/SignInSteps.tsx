@@ -7,8 +7,8 @@ import { TextField } from '@/components/core/TextField'
 import type { OAuthProvider } from '@/lib/shell/oauth'
 
 import { CodeField } from '@/components/core/CodeField'
-import { GoogleButton } from '@/components/shell/GoogleButton'
 import { TextLink } from '@/components/core/TextLink'
+import { GoogleButton } from '@/components/shell/GoogleButton'
 
 const DISCORD_LOGIN_ENABLED: boolean = false
 

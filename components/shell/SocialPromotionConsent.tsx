@@ -3,9 +3,9 @@ import { Text, View } from 'react-native'
 
 import { CONSENT_LEGAL_URLS } from '@/lib/core/addresses'
 
+import { TextLink } from '@/components/core/TextLink'
 import { ConsentCheckbox } from '@/components/shell/ConsentCheckbox'
 import { openDocument } from '@/components/shell/LegalText'
-import { TextLink } from '@/components/core/TextLink'
 
 interface SocialPromotionConsentProps {
   checked: boolean

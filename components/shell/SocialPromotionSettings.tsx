@@ -6,8 +6,8 @@ import { Card } from '@/components/core/Card'
 import { useSessionStore } from '@/lib/core/session/session'
 import { usePromotionPermission } from '@/lib/shell/promotionPermission'
 
-import { SocialPromotionConsent } from '@/components/shell/SocialPromotionConsent'
 import { TextLink } from '@/components/core/TextLink'
+import { SocialPromotionConsent } from '@/components/shell/SocialPromotionConsent'
 
 interface SocialPromotionSettingsProps {
   /** Shows only a permission that can be withdrawn, and nothing without one. */

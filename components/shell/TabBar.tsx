@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { Icon, type IconName } from '@/components/core/Icon'
-import { useInsets } from '@/lib/core/theme'
 import { RAIL_WIDTH } from '@/lib/core/screens/wideWindow'
+import { useInsets } from '@/lib/core/theme'
 
 const ICONS: Record<string, IconName> = {
   index: 'home',

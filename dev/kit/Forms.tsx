@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
+import { Card } from '@/components/core/Card'
 import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
 import { Field } from '@/components/core/Field'
 import { FormFields } from '@/components/core/FormFields'
@@ -10,7 +11,9 @@ import { PriceField } from '@/components/core/PriceField'
 import { SubmitButton } from '@/components/core/SubmitButton'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextDialog } from '@/components/core/TextDialog'
-import { Card } from '@/components/core/Card'
+import type { PickedImage } from '@/lib/core/images/albumPicker'
+import { usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { ntd, wholeNumber } from '@/lib/core/texts/money'
 import {
   countyLabel,
   PAYMENT_METHODS,
@@ -19,9 +22,6 @@ import {
   SCALES,
   TW_COUNTIES,
 } from '@/lib/core/texts/options'
-import type { PickedImage } from '@/lib/core/images/albumPicker'
-import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { ntd, wholeNumber } from '@/lib/core/texts/money'
 import { toast } from '@/lib/core/toast'
 
 import { Row, Section } from './Section'

@@ -16,10 +16,10 @@ import {
 
 import type { RoomLook } from '@/lib/cabinet/format/payload'
 import { roomDef, wallOpenings } from '@/lib/cabinet/model/currentRoom'
+import type { WallPatch } from '@/lib/cabinet/model/layout'
 import type { RoomOpening } from '@/lib/cabinet/model/roomOpenings'
 import type { RoomWall } from '@/lib/cabinet/model/roomWalls'
 import { CURTAIN_COLORS, WALL_COLORS } from '@/lib/cabinet/model/surfaces'
-import type { WallPatch } from '@/lib/cabinet/model/layout'
 
 import { meshOf, solid } from './solids'
 

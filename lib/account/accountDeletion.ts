@@ -1,16 +1,16 @@
 import type { Session } from '@supabase/supabase-js'
 
 import { rememberDeletedCabinetAccount } from '@/lib/cabinet/sync/cabinetSyncCleanup'
-import { pinnedClient, type AuthOperation } from '@/lib/core/session/authOperation'
-import { authSessionReplaced, retainAuthSession } from '@/lib/core/session/authSession'
+import { isDefiniteRefusal, untilAnswered } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 import { gcDraftImages } from '@/lib/core/forms/draftImages'
 import { clearDraft, type DraftKind } from '@/lib/core/forms/drafts'
-import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import type { PrivateBucket, PublicBucket } from '@/lib/core/images/imageAddresses'
+import { pinnedClient, type AuthOperation } from '@/lib/core/session/authOperation'
+import { authSessionReplaced, retainAuthSession } from '@/lib/core/session/authSession'
 import { notifyPushRegistrationLost, unregisterPushTokenAsync } from '@/lib/core/session/push'
-import { isDefiniteRefusal, untilAnswered } from '@/lib/core/backend/refusals'
 import { useSessionStore } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 type Client = AuthOperation['client']
 type Bucket = PublicBucket | PrivateBucket

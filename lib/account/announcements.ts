@@ -3,10 +3,10 @@ import { useState } from 'react'
 import { Linking } from 'react-native'
 
 import { announcementLink } from '@/lib/account/announcementLinks'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
-import { useLocalePref } from '@/lib/core/texts/language'
-import { isMemberReady, useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { isMemberReady, useSessionStore } from '@/lib/core/session/session'
+import { useLocalePref } from '@/lib/core/texts/language'
 
 export interface AnnouncementRecord {
   id: string

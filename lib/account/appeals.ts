@@ -1,13 +1,13 @@
 import { useMutation, useQuery, type UseQueryResult } from '@tanstack/react-query'
 import { Alert } from 'react-native'
 
-import { stamp } from '@/lib/core/clock'
 import type { Tables } from '@/lib/core/backend/database.types'
-import { rawErrorMessage, userMessage } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
+import { supabase } from '@/lib/core/backend/supabase'
+import { stamp } from '@/lib/core/clock'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode, type ProfileRecord } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import { rawErrorMessage, userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { readOwnProfile } from '@/lib/shell/ownProfile'
 
 export const APPEAL_REASON_MAX = 2000

@@ -1,11 +1,11 @@
 import type { Factor, SupabaseClient } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
 
-import { codeOf, rawErrorMessage } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
+import { supabase } from '@/lib/core/backend/supabase'
 import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import { codeOf, rawErrorMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 type Mfa = Pick<SupabaseClient['auth']['mfa'], 'listFactors' | 'unenroll'>
 

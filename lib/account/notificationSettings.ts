@@ -1,14 +1,14 @@
 import { useMutation, useQuery } from '@tanstack/react-query'
 import { Alert } from 'react-native'
 
-import { serverNow } from '@/lib/core/clock'
 import type { Tables } from '@/lib/core/backend/database.types'
+import { answerOf } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
+import { serverNow } from '@/lib/core/clock'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { queryClient } from '@/lib/core/queryClient'
-import { answerOf } from '@/lib/core/backend/refusals'
-import { requireMember, useGuestMode } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
 
 export const NOTIFICATION_CATEGORIES = [
   'follow',

@@ -1,5 +1,5 @@
-import { i18n } from '@/lib/core/texts/i18n'
 import { NOTIFICATION_TYPES } from '@/lib/account/notificationRoutes'
+import { i18n } from '@/lib/core/texts/i18n'
 
 import { notificationText } from '@/lib/account/notificationText'
 

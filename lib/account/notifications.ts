@@ -12,14 +12,14 @@ import {
   type NotificationCategory,
   type NotificationRoute,
 } from '@/lib/account/notificationRoutes'
+import { answerOf } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
-import type { PersonNames } from '@/lib/core/texts/people'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { answerOf } from '@/lib/core/backend/refusals'
-import { useGuestMode } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
 import { useFreshOnReturn, useWatched } from '@/lib/core/screens/watched'
+import { useGuestMode } from '@/lib/core/session/session'
+import type { PersonNames } from '@/lib/core/texts/people'
 
 const PAGE_SIZE = 50
 const PAGES = keyset('created_at', 'id', PAGE_SIZE)

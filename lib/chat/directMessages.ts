@@ -1,16 +1,16 @@
 import * as Crypto from 'expo-crypto'
 
 import { chatKey, INBOX_KEY } from '@/lib/chat/inbox'
-import { rawErrorMessage } from '@/lib/core/texts/errors'
-import { queryClient } from '@/lib/core/queryClient'
 import {
   answerOf,
   isDefiniteRefusal,
   isDuplicate,
   untilAnswered,
 } from '@/lib/core/backend/refusals'
-import { requireMember } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember } from '@/lib/core/session/session'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
 
 /** The one conversation with another member, opened when there is none yet. */
 export const openDm = (memberId: string): Promise<string> =>

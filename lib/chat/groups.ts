@@ -3,14 +3,14 @@ import { useMutation, useQuery, type QueryKey } from '@tanstack/react-query'
 import { INBOX_KEY, refreshInbox } from '@/lib/chat/inbox'
 import { conversationKey } from '@/lib/chat/room'
 import { showFailure } from '@/lib/core/alerts'
-import { rawErrorMessage } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
+import { answerOf } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { withUploads } from '@/lib/core/images/uploads'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { answerOf } from '@/lib/core/backend/refusals'
 import { getGuestMode, requireMember, useSessionStore } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 export const GROUP_NAME_MAX = 30
 

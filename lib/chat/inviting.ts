@@ -6,18 +6,18 @@ import { Alert } from 'react-native'
 import { groupKey, isNameRefused, type GroupSettings } from '@/lib/chat/groups'
 import { useEnterGroup } from '@/lib/chat/joining'
 import { showFailure } from '@/lib/core/alerts'
-import { rawErrorMessage } from '@/lib/core/texts/errors'
+import { writeOnce } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 import {
   showSendingFailure,
   useFormSender,
   type CallOf,
   type FormKind,
 } from '@/lib/core/forms/formSender'
-import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
-import { writeOnce } from '@/lib/core/backend/refusals'
 import { getGuestMode, requireMember } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 /** Members picked one by one, in the order of the taps. */
 export function useMemberChoice() {

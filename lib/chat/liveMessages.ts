@@ -3,8 +3,8 @@ import { useEffect } from 'react'
 import { appendMessage, messageComes, patchMessage, refreshMessages } from '@/lib/chat/messageList'
 import { fetchMessage } from '@/lib/chat/messages'
 import type { Tables } from '@/lib/core/backend/database.types'
-import { rawErrorMessage } from '@/lib/core/texts/errors'
 import { supabase } from '@/lib/core/backend/supabase'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
 
 type MessageRow = Tables<'chat_messages'>
 

@@ -4,11 +4,11 @@ import { patchMessage } from '@/lib/chat/messageList'
 import { RECALLED_BODY, type ChatMessage } from '@/lib/chat/messages'
 import { changeText, editEnded, editStored, roomText } from '@/lib/chat/roomText'
 import { confirmAction, showFailure } from '@/lib/core/alerts'
-import { rawErrorMessage } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
-import { removeStored } from '@/lib/core/images/uploads'
 import { answerOf } from '@/lib/core/backend/refusals'
 import { supabase } from '@/lib/core/backend/supabase'
+import { removeStored } from '@/lib/core/images/uploads'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 /** Only words of one's own can be changed or copied; photos and cards can't. */
 export const isPlain = ({ image_path, post_id, listing_id, wanted_id }: ChatMessage): boolean =>

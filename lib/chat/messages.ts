@@ -1,10 +1,10 @@
 import type { QueryData } from '@supabase/supabase-js'
 
-import { stamp } from '@/lib/core/clock'
 import type { TablesInsert } from '@/lib/core/backend/database.types'
-import { i18n } from '@/lib/core/texts/i18n'
 import { isDuplicate, untilAnswered } from '@/lib/core/backend/refusals'
 import { supabase } from '@/lib/core/backend/supabase'
+import { stamp } from '@/lib/core/clock'
+import { i18n } from '@/lib/core/texts/i18n'
 
 const MESSAGE = `
   id, conversation_id, sender_id, body, post_id, listing_id, wanted_id, reply_to_id, image_path,

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 
 import { showAlertActions } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
+import { i18n } from '@/lib/core/texts/i18n'
 
 /** A dialog that opens right after another one has closed may not show. */
 const AFTER_DIALOG_MS = 350

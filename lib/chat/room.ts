@@ -3,9 +3,9 @@ import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 
 import type { AvatarKind } from '@/lib/core/avatarLooks'
-import type { PersonNames } from '@/lib/core/texts/people'
-import { useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useSessionStore } from '@/lib/core/session/session'
+import type { PersonNames } from '@/lib/core/texts/people'
 
 const CONVERSATION = `
   id, type, name,

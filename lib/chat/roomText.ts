@@ -3,9 +3,9 @@ import { create } from 'zustand'
 
 import type { ChatMessage } from '@/lib/chat/messages'
 import { loadChatDraft, saveChatDraft, type ChatDraft } from '@/lib/core/forms/drafts'
-import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { inOrder } from '@/lib/core/inOrder'
 import { useSessionStore } from '@/lib/core/session/session'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 /** A text on its way to the backend. */
 interface Outgoing {

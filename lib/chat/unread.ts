@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 
 import { isMissingFunctionError } from '@/lib/core/backend/refusals'
-import { useGuestMode } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
 import { useFreshOnReturn } from '@/lib/core/screens/watched'
+import { useGuestMode } from '@/lib/core/session/session'
 
 export type UnreadConversations =
   | { kind: 'count'; count: number }

@@ -8,8 +8,8 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 import { loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { useAddToCollection } from '@/lib/collection/catalogItem'
 import { EMPTY_SUBMISSION, useSubmission } from '@/lib/collection/submissions'
-import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { i18n } from '@/lib/core/texts/i18n'
 import { newMember, type Member } from '@/supabase/tests/members'
 import { addCatalogItem } from '@/supabase/tests/rows'
 

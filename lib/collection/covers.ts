@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 
-import type { AuthOperation } from '@/lib/core/session/authOperation'
-import { UserFacingError } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
+import type { CollectionPhotoRecord } from '@/lib/collection/items'
+import { assertCollectionOwner } from '@/lib/collection/ownCollection'
 import { cropInPixels, type CropFractions } from '@/lib/core/images/crop'
 import { signedUrls } from '@/lib/core/images/imageAddresses'
 import { compressAndUpload, manipulateJpeg } from '@/lib/core/images/imageUpload'
-import type { CollectionPhotoRecord } from '@/lib/collection/items'
-import { assertCollectionOwner } from '@/lib/collection/ownCollection'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 const COLLECTION_BUCKET = 'collection-images'
 const COLLECTION_PHOTO_LONG_EDGE = 512

@@ -1,13 +1,6 @@
 import { useIsMutating, useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
 
-import { queueCollectionCompose } from '@/lib/compose/collectionHandoff'
-import type { AuthOperation } from '@/lib/core/session/authOperation'
-import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
-import { UserFacingError, userMessage } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
-import { queryClient } from '@/lib/core/queryClient'
-import { isTransientError } from '@/lib/core/backend/transient'
 import { collectionComposeName } from '@/lib/collection/itemForm'
 import {
   collectionItemKey,
@@ -30,6 +23,13 @@ import {
   isCollectionOwner,
   useOwnCollection,
 } from '@/lib/collection/ownCollection'
+import { queueCollectionCompose } from '@/lib/compose/collectionHandoff'
+import { isTransientError } from '@/lib/core/backend/transient'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import { queryClient } from '@/lib/core/queryClient'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
+import { UserFacingError, userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 type ItemAction = 'share' | 'link' | 'unlink' | 'notify' | 'delete'
 

@@ -1,12 +1,12 @@
-import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
-import { UserFacingError, userMessageWithRule } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
 import type {
   CollectionItemPatch,
   CollectionItemRecord,
   CollectionPhotoRecord,
   CollectionStatus,
 } from '@/lib/collection/items'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import { UserFacingError, userMessageWithRule } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 export const NAME_MAX = 200
 export const BRAND_MAX = 100

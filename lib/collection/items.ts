@@ -1,14 +1,14 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import * as Crypto from 'expo-crypto'
 
-import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
-import type { Database, Json, Tables } from '@/lib/core/backend/database.types'
-import { rawErrorMessage, UserFacingError } from '@/lib/core/texts/errors'
-import type { CallOf } from '@/lib/core/forms/formSender'
-import { i18n } from '@/lib/core/texts/i18n'
-import { rowsAfter } from '@/lib/core/lists/keyset'
-import { untilAnswered } from '@/lib/core/backend/refusals'
 import { assertCollectionOwner } from '@/lib/collection/ownCollection'
+import type { Database, Json, Tables } from '@/lib/core/backend/database.types'
+import { untilAnswered } from '@/lib/core/backend/refusals'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import type { CallOf } from '@/lib/core/forms/formSender'
+import { rowsAfter } from '@/lib/core/lists/keyset'
+import { rawErrorMessage, UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 type Client = SupabaseClient<Database>
 export const COLLECTION_TABS = ['owned', 'preordered', 'wanted', 'for_sale'] as const

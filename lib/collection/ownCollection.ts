@@ -1,7 +1,7 @@
 import { type AuthOperation, useAuthOperation } from '@/lib/core/session/authOperation'
+import { useSessionStore } from '@/lib/core/session/session'
 import { UserFacingError } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { useSessionStore } from '@/lib/core/session/session'
 
 const sessionChanged = () => new UserFacingError(i18n.t('collection:v2.sessionChanged'))
 

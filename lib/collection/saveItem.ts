@@ -1,13 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 
-import type { AuthOperation } from '@/lib/core/session/authOperation'
-import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
-import { useFormSender } from '@/lib/core/forms/formSender'
-import { isLostReply } from '@/lib/core/images/uploads'
-import { queryClient } from '@/lib/core/queryClient'
-import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
-import { isTransientError } from '@/lib/core/backend/transient'
 import { uploadCollectionPhoto, type PickedCover } from '@/lib/collection/covers'
 import {
   changedFields,
@@ -34,6 +27,13 @@ import {
   type NewItem,
 } from '@/lib/collection/items'
 import { isCollectionOwner, useOwnCollection } from '@/lib/collection/ownCollection'
+import { isTransientError } from '@/lib/core/backend/transient'
+import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import { useFormSender } from '@/lib/core/forms/formSender'
+import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
+import { isLostReply } from '@/lib/core/images/uploads'
+import { queryClient } from '@/lib/core/queryClient'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
 
 interface ItemDraft {
   form: CollectionFormValues

@@ -1,9 +1,9 @@
 import { useInfiniteQuery, useQueries } from '@tanstack/react-query'
 
+import type { CoverCandidate } from '@/lib/collection/catalogCover'
+import { supabase } from '@/lib/core/backend/supabase'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
-import { supabase } from '@/lib/core/backend/supabase'
-import type { CoverCandidate } from '@/lib/collection/catalogCover'
 import { postCover } from '@/lib/post/savedPosts'
 
 /** A version with more posts than these offers to see all. */

@@ -1,15 +1,15 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 
-import { labelOf } from '@/lib/core/categories/categoryStore'
-import { COLLECTION_TABS } from '@/lib/collection/items'
-import { BOX_CONDITIONS, scaleLabel } from '@/lib/core/texts/options'
-import type { Database } from '@/lib/core/backend/database.types'
-import { useFeatureFlag } from '@/lib/core/backend/featureFlags'
-import { i18n } from '@/lib/core/texts/i18n'
-import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { collectionStatsKey } from '@/lib/collection/itemReads'
+import { COLLECTION_TABS } from '@/lib/collection/items'
 import type { CollectionStatus } from '@/lib/collection/items'
 import { useOwnCollection } from '@/lib/collection/ownCollection'
+import type { Database } from '@/lib/core/backend/database.types'
+import { useFeatureFlag } from '@/lib/core/backend/featureFlags'
+import { labelOf } from '@/lib/core/categories/categoryStore'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
+import { i18n } from '@/lib/core/texts/i18n'
+import { BOX_CONDITIONS, scaleLabel } from '@/lib/core/texts/options'
 import type { SupabaseClient } from '@supabase/supabase-js'
 
 type Counts = [key: string, count: number][]

@@ -9,8 +9,8 @@ import {
   resetCelebrations,
   useCelebrations,
 } from '@/lib/compose/celebrations'
-import { i18n } from '@/lib/core/texts/i18n'
 import { useSessionStore } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import { buildCrossPostPayload } from '@/lib/post/crossPost'
 import { closeCrossPostSheet, useCrossPostSheet } from '@/lib/post/crossPostSheet'
 import { addPost, newMember, operator, type Member } from '@/supabase/tests/members'

@@ -2,14 +2,14 @@ import { useEffect } from 'react'
 import { AppState } from 'react-native'
 
 import { celebrate, resetCelebrations } from '@/lib/compose/celebrations'
-import { i18n } from '@/lib/core/texts/i18n'
-import { useGuestMode, useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
 import {
   localizedText,
   columnsOf,
   queryWithI18nFallback,
 } from '@/lib/core/backend/translatedColumns'
+import { useGuestMode, useSessionStore } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import { closeCrossPostSheet } from '@/lib/post/crossPostSheet'
 import type { BadgeSummary } from '@/lib/profile/badges'
 import { refreshBadges } from '@/lib/profile/badgeWall'

@@ -1,8 +1,8 @@
 import { create } from 'zustand'
 
-import { i18n } from '@/lib/core/texts/i18n'
-import { useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useSessionStore } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { CrossPostPayload } from '@/lib/post/crossPost'
 import { openCrossPostSheet } from '@/lib/post/crossPostSheet'
 import type { BadgeSummary } from '@/lib/profile/badges'

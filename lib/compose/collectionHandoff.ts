@@ -2,9 +2,9 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { randomUUID } from 'expo-crypto'
 
 import type { ComposeFormData } from '@/lib/compose/composeForm'
-import { sameAuthSession } from '@/lib/core/session/authSession'
-import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
 import type { Database } from '@/lib/core/backend/database.types'
+import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
+import { sameAuthSession } from '@/lib/core/session/authSession'
 import { useSessionStore } from '@/lib/core/session/session'
 import { CAPTION_MAX, CATALOG_TAGS_MAX } from '@/lib/post/postLabels'
 

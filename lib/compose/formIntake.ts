@@ -23,11 +23,11 @@ import {
   useShareHandoffId,
 } from '@/lib/compose/shareHandoff'
 import { confirmAsync } from '@/lib/core/alerts'
+import { supabase } from '@/lib/core/backend/supabase'
+import { isUuid } from '@/lib/core/screens/publicPaths'
 import { useAuthOperation } from '@/lib/core/session/authOperation'
 import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { isUuid } from '@/lib/core/screens/publicPaths'
-import { supabase } from '@/lib/core/backend/supabase'
 import { toast } from '@/lib/core/toast'
 import { CAPTION_MAX, CATALOG_TAGS_MAX } from '@/lib/post/postLabels'
 import { MAX_IMAGES, MAX_VIDEOS } from '@/lib/post/postMedia'

@@ -19,11 +19,11 @@ import {
 } from '@/lib/compose/templateRules'
 import { usePostTemplates, useSaveTemplate, type PostTemplateRecord } from '@/lib/compose/templates'
 import { confirmAsync, showFailure } from '@/lib/core/alerts'
+import { isDuplicate } from '@/lib/core/backend/refusals'
 import { getCategories, labelOf, useCategories } from '@/lib/core/categories/categoryStore'
-import { SCALES } from '@/lib/core/texts/options'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { i18n } from '@/lib/core/texts/i18n'
-import { isDuplicate } from '@/lib/core/backend/refusals'
+import { SCALES } from '@/lib/core/texts/options'
 
 interface AppliedTemplate {
   name: string

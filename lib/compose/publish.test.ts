@@ -6,8 +6,8 @@ import AsyncStorage from '@react-native-async-storage/async-storage'
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
 import { EMPTY_FORM, type ComposeFormData } from '@/lib/compose/composeForm'
 import { publishPost, type PublishAttempt, type PublishMemory } from '@/lib/compose/publish'
-import type { AuthOperation } from '@/lib/core/session/authOperation'
 import { loadDraft, saveDraft } from '@/lib/core/forms/drafts'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
 import { newMember, operator, type Member } from '@/supabase/tests/members'
 
 jest.mock('expo-crypto', () => {

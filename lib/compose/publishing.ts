@@ -6,9 +6,9 @@ import type { PostDraft } from '@/lib/compose/composeDraft'
 import type { ComposeForm } from '@/lib/compose/composeForm'
 import { publishPost, type PublishMemory } from '@/lib/compose/publish'
 import { tellOutcome } from '@/lib/compose/publishOutcome'
+import { useLatestRef } from '@/lib/core/latestRef'
 import { useAuthOperation } from '@/lib/core/session/authOperation'
 import { i18n } from '@/lib/core/texts/i18n'
-import { useLatestRef } from '@/lib/core/latestRef'
 
 /** Nobody sees an alert or a toast of an app in the background. */
 const whenAppIsInFront = () =>

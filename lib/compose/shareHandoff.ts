@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 
-import { cutText } from '@/lib/core/texts/cutText'
 import { parsePostVideo, postVideoKey, type LinkedVideo } from '@/lib/core/media/postVideos'
+import { cutText } from '@/lib/core/texts/cutText'
 
 export const SHARE_HANDOFF_TTL_MS = 30 * 60_000
 

@@ -1,5 +1,5 @@
-import { resolveRetiredCategory } from '@/lib/core/categories/categories'
 import type { Tables } from '@/lib/core/backend/database.types'
+import { resolveRetiredCategory } from '@/lib/core/categories/categories'
 
 export const MAX_TEMPLATES = 10
 /** In whole characters: an emoji is one. */

@@ -6,15 +6,15 @@ import {
   type MoveDirection,
   type PostTemplateFields,
 } from '@/lib/compose/templateRules'
+import type { Tables } from '@/lib/core/backend/database.types'
+import { answerOf, isDuplicate, mayStand, untilAnswered } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
+import { queryClient } from '@/lib/core/queryClient'
 import { useAuthOperation, type AuthOperation } from '@/lib/core/session/authOperation'
 import { sessionNeedsSecondFactor } from '@/lib/core/session/authSession'
-import type { Tables } from '@/lib/core/backend/database.types'
+import { requireMember, useGuestMode, useSessionStore } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import { scaleLabel } from '@/lib/core/texts/options'
-import { queryClient } from '@/lib/core/queryClient'
-import { answerOf, isDuplicate, mayStand, untilAnswered } from '@/lib/core/backend/refusals'
-import { requireMember, useGuestMode, useSessionStore } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
 
 export type PostTemplateRecord = Tables<'post_templates'>
 

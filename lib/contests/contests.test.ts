@@ -1,9 +1,9 @@
+import { contestErrorMessage } from '@/lib/contests/calls'
 import {
   parseContest,
   parseHistoryPage,
   type ContestHistoryItemRecord,
 } from '@/lib/contests/contests'
-import { contestErrorMessage } from '@/lib/contests/calls'
 import { appealOpen, contestAppealMailto, parseNotice } from '@/lib/contests/notices'
 import {
   activeContests,

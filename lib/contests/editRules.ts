@@ -1,8 +1,8 @@
-import type { CropFractions } from '@/lib/core/images/crop'
-import { isSameCrop } from '@/lib/core/images/crop'
-import { supabase } from '@/lib/core/backend/supabase'
 import { fieldsOf, listOf, parseI18nText, textOf } from '@/lib/contests/reply'
 import type { I18nTextRecord } from '@/lib/contests/texts'
+import { supabase } from '@/lib/core/backend/supabase'
+import type { CropFractions } from '@/lib/core/images/crop'
+import { isSameCrop } from '@/lib/core/images/crop'
 
 /** A contest that has a say in how a post may change. */
 export interface ContestRefRecord {

@@ -1,7 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 
 import { callContest } from '@/lib/contests/calls'
-import { dqCategoryKey, type DqCategory } from '@/lib/contests/results'
 import {
   fieldsOf,
   idOf,
@@ -11,6 +10,7 @@ import {
   textOf,
   textOrNull,
 } from '@/lib/contests/reply'
+import { dqCategoryKey, type DqCategory } from '@/lib/contests/results'
 import type { I18nTextRecord } from '@/lib/contests/texts'
 
 const STATUSES = ['open', 'decided', 'finalized', 'moot'] as const

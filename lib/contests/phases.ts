@@ -1,5 +1,5 @@
-import { stamp } from '@/lib/core/clock'
 import type { ContestHistoryItemRecord, ContestRecord } from '@/lib/contests/contests'
+import { stamp } from '@/lib/core/clock'
 
 /** In the order of a contest's life; the backend moves it on, or ends it early. */
 export const CONTEST_PHASES = [

@@ -1,5 +1,5 @@
-import { APP_LOCALES } from '@/lib/core/texts/i18n'
 import type { I18nTextRecord } from '@/lib/contests/texts'
+import { APP_LOCALES } from '@/lib/core/texts/i18n'
 
 // The contests' procedures answer JSON. What is missing or of another kind reads as absent: an app
 // that is older than the backend shows what it understands.

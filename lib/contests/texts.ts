@@ -1,5 +1,5 @@
-import { APP_LOCALES, type AppLocale } from '@/lib/core/texts/i18n'
 import { columnLanguage } from '@/lib/core/backend/translatedColumns'
+import { APP_LOCALES, type AppLocale } from '@/lib/core/texts/i18n'
 
 /** A text of a contest in the languages that it was written in. */
 export type I18nTextRecord = Partial<Record<AppLocale, string>>

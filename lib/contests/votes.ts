@@ -2,12 +2,12 @@ import { queryOptions, useMutation } from '@tanstack/react-query'
 import { Alert } from 'react-native'
 
 import { callContest, contestErrorMessage } from '@/lib/contests/calls'
-import { parseCard, type ContestEntryCardRecord } from '@/lib/contests/entries'
 import { contestDetailKey, OWN_CONTESTS_KEY } from '@/lib/contests/contests'
+import { parseCard, type ContestEntryCardRecord } from '@/lib/contests/entries'
 import { parsePhase, type ContestPhase } from '@/lib/contests/phases'
 import { fieldsOf, idOf, listOf, numberOf } from '@/lib/contests/reply'
-import { i18n } from '@/lib/core/texts/i18n'
 import { queryClient } from '@/lib/core/queryClient'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 export interface ContestVoteRecord {

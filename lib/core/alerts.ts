@@ -1,9 +1,9 @@
 import { Alert, type AlertButton } from 'react-native'
 import { create } from 'zustand'
 
+import { Unanswered } from '@/lib/core/backend/refusals'
 import { userMessageWithRule } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { Unanswered } from '@/lib/core/backend/refusals'
 
 interface Confirmation {
   title: string

@@ -1,7 +1,7 @@
 import type PostHog from 'posthog-react-native'
 
-import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { settings } from '@/lib/core/settings'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 export const AnalyticsEvents = {
   signupCompleted: 'signup_completed',

@@ -1,8 +1,8 @@
-import { findInCatalog } from '@/lib/core/categories/catalogSearch'
-import { expandSearchTerm, resolveCategoryAlias } from '@/lib/core/categories/categories'
+import { variantGroupSizes } from '@/lib/collection/catalogVersions'
 import { fetchPublicWebCatalog, type PublicCursor } from '@/lib/core/backend/publicReads'
 import { supabase } from '@/lib/core/backend/supabase'
-import { variantGroupSizes } from '@/lib/collection/catalogVersions'
+import { findInCatalog } from '@/lib/core/categories/catalogSearch'
+import { expandSearchTerm, resolveCategoryAlias } from '@/lib/core/categories/categories'
 
 const RESULTS = 30
 

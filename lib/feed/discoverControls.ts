@@ -5,6 +5,7 @@ import { BackHandler } from 'react-native'
 import type { CategoryDisplayGroup } from '@/lib/core/categories/categories'
 import { useCategories } from '@/lib/core/categories/categoryStore'
 import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { getGuestMode } from '@/lib/core/session/session'
 import {
   checkCategoryCode,
@@ -24,7 +25,6 @@ import {
   type DiscoverParams,
   type DiscoverState,
 } from '@/lib/feed/discoverState'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 const TYPING_PAUSE_MS = 600

@@ -1,6 +1,6 @@
 import type { CategoriesState } from '@/lib/core/categories/categoryStore'
-import { SCALES } from '@/lib/core/texts/options'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { SCALES } from '@/lib/core/texts/options'
 
 /** What Discover searches, in the order of its chips. */
 export const MODES = [

@@ -1,9 +1,12 @@
 import { useInfiniteQuery, useQuery, type InfiniteData } from '@tanstack/react-query'
 
 import { fetchPublicWebUsers, type PublicCursor } from '@/lib/core/backend/publicReads'
+import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { useGuestMode } from '@/lib/core/session/session'
 import { fetchGuestCatalog, fetchMemberCatalog, type ResultPage } from '@/lib/feed/catalogResults'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
+import type { GridFilter } from '@/lib/feed/discoverEntry'
 import {
   fetchGuestGridPage,
   fetchGuestNewsTiles,
@@ -14,12 +17,9 @@ import {
   type GridCursor,
   type GridPage,
 } from '@/lib/feed/discoverGrid'
-import { searchMembers, type MemberRow } from '@/lib/profile/memberSearch'
-import type { GridFilter } from '@/lib/feed/discoverEntry'
 import { shouldInterleaveBotTiles } from '@/lib/feed/news'
 import { fetchGuestSalePosts, fetchMemberSalePosts } from '@/lib/post/salePosts'
-import { KEEPS_ITS_PLACE, refreshFromTop } from '@/lib/core/lists/pagedList'
-import { uniqueById } from '@/lib/core/lists/uniqueById'
+import { searchMembers, type MemberRow } from '@/lib/profile/memberSearch'
 
 export interface DiscoverRequest extends GridFilter {
   wantPosts: boolean

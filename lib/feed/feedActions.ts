@@ -1,7 +1,7 @@
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useOpenDiscover } from '@/lib/feed/discoverEntry'
 import { usePostLike, usePostSave } from '@/lib/post/ownMarks'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** What a card of the home feed does by itself: it opens screens, likes and saves. */

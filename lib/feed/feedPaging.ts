@@ -1,13 +1,10 @@
 import { infiniteQueryOptions, useInfiniteQuery } from '@tanstack/react-query'
 
 import { currentFlag, prefetchFeatureFlags, useFeatureFlag } from '@/lib/core/backend/featureFlags'
+import { supabase } from '@/lib/core/backend/supabase'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode, useSessionStore } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
-import { NEWS_BOT_UID } from '@/lib/feed/news'
-import { withOwnMarks } from '@/lib/post/ownMarks'
-import { postLists } from '@/lib/post/postCache'
 import {
   afterKeyset,
   FEED_PAGE_SIZE,
@@ -17,6 +14,9 @@ import {
   type KeysetCursor,
   type SeedHolder,
 } from '@/lib/feed/feedOrder'
+import { NEWS_BOT_UID } from '@/lib/feed/news'
+import { withOwnMarks } from '@/lib/post/ownMarks'
+import { postLists } from '@/lib/post/postCache'
 import { feedRows, type PostRecord } from '@/lib/post/postRecords'
 
 /** Where the next page begins; which form it has depends on the tab and the sort. */

@@ -18,6 +18,7 @@ import {
   type GridCursor,
   type GridPage,
 } from '@/lib/feed/discoverGrid'
+import { OPENING_SEED, type FeedSort, type FeedTab } from '@/lib/feed/feedOrder'
 import {
   fetchExplorePage,
   fetchFollowingPage,
@@ -27,12 +28,11 @@ import {
 } from '@/lib/feed/feedPaging'
 import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
 import { useHomeFeed } from '@/lib/feed/homeFeed'
-import { searchMembers } from '@/lib/profile/memberSearch'
-import { fetchNewsPosts } from '@/lib/feed/newsFeed'
 import { NEWS_BOT_UID } from '@/lib/feed/news'
-import { OPENING_SEED, type FeedSort, type FeedTab } from '@/lib/feed/feedOrder'
+import { fetchNewsPosts } from '@/lib/feed/newsFeed'
 import type { PostRecord } from '@/lib/post/postRecords'
 import { fetchMemberSalePosts } from '@/lib/post/salePosts'
+import { searchMembers } from '@/lib/profile/memberSearch'
 import { addPost, addPosts, newMember, operator, type Member } from '@/supabase/tests/members'
 
 let mockClient: Client

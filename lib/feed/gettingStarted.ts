@@ -1,8 +1,8 @@
 import AsyncStorage from '@react-native-async-storage/async-storage'
 import { useQuery, useQueryClient, type QueryClient } from '@tanstack/react-query'
 
-import { useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useSessionStore } from '@/lib/core/session/session'
 import { postLists } from '@/lib/post/postCache'
 
 /** Accounts to follow and posts to publish until the checklist is done. */

@@ -1,14 +1,14 @@
 import { useInfiniteQuery } from '@tanstack/react-query'
 
-import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import {
   fetchPublicWebPosts,
   type PublicCursor,
   type PublicPageRecord,
   type PublicPostOptions,
 } from '@/lib/core/backend/publicReads'
-import { NEWS_BOT_UID, withoutNewsBot } from '@/lib/feed/news'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { newSeed, type FeedSort, type SeedHolder } from '@/lib/feed/feedOrder'
+import { NEWS_BOT_UID, withoutNewsBot } from '@/lib/feed/news'
 import type { PostRecord } from '@/lib/post/postRecords'
 
 /** Reads for one page, should the first ones bring nothing but news. */

@@ -9,8 +9,8 @@ import { useGuestMode } from '@/lib/core/session/session'
 import { newSeed, OPENING_SEED, type FeedSort, type FeedTab } from '@/lib/feed/feedOrder'
 import { useMemberFeed } from '@/lib/feed/feedPaging'
 import { useGuestFeed } from '@/lib/feed/guestFeed'
-import { useNewsPosts } from '@/lib/feed/newsFeed'
 import { homeFeedPosts } from '@/lib/feed/news'
+import { useNewsPosts } from '@/lib/feed/newsFeed'
 import type { PostRecord } from '@/lib/post/postRecords'
 
 export type LatestSort = Exclude<FeedSort, 'random'>

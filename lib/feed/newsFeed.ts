@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { useGuestMode } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import type { FeedTab } from '@/lib/feed/feedOrder'
 import { fetchGuestBotPosts } from '@/lib/feed/guestFeed'
 import { NEWS_BOT_UID, newsCount } from '@/lib/feed/news'
 import { withOwnMarks } from '@/lib/post/ownMarks'
 import { postLists } from '@/lib/post/postCache'
-import type { FeedTab } from '@/lib/feed/feedOrder'
 import { feedRows, type FeedData, type PostRecord } from '@/lib/post/postRecords'
 
 /** The latest news posts with the member's own likes and saves. */

@@ -1,9 +1,9 @@
 import type { QueryData } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import { stamp } from '@/lib/core/clock'
 import { i18n } from '@/lib/core/texts/i18n'
-import { supabase } from '@/lib/core/backend/supabase'
 import { groupOrderEventsKey } from '@/lib/group-orders/orders'
 
 /** The most entries that are shown. */

@@ -2,10 +2,10 @@ import type { QueryData } from '@supabase/supabase-js'
 import { useMutation, useQuery } from '@tanstack/react-query'
 
 import { showFailure } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/texts/i18n'
-import { queryClient } from '@/lib/core/queryClient'
 import { answerOf } from '@/lib/core/backend/refusals'
 import { supabase } from '@/lib/core/backend/supabase'
+import { queryClient } from '@/lib/core/queryClient'
+import { i18n } from '@/lib/core/texts/i18n'
 
 /** The most joins and changes that are shown. */
 const ROWS_MAX = 500

@@ -2,10 +2,10 @@ import { useMutation } from '@tanstack/react-query'
 import { Alert } from 'react-native'
 
 import { confirmAction, showFailure } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/texts/i18n'
-import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
 import { answerOf, writeOnce } from '@/lib/core/backend/refusals'
 import { supabase } from '@/lib/core/backend/supabase'
+import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
+import { i18n } from '@/lib/core/texts/i18n'
 import { refreshGroupOrder, type GroupOrderRecord } from '@/lib/group-orders/orders'
 import { setTrustGate } from '@/lib/market/trustGate'
 

@@ -1,6 +1,6 @@
 import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
-import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
+import { i18n } from '@/lib/core/texts/i18n'
 import { wholeNumber } from '@/lib/core/texts/money'
 import { GROUP_ORDER_MAX_ITEMS } from '@/lib/group-orders/orders'
 import type { ImportedGroupOrderDraft } from '@/lib/group-orders/textParser'

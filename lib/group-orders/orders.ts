@@ -1,12 +1,12 @@
 import type { QueryData } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import { timeLeft } from '@/lib/core/clock'
+import { refreshQueries } from '@/lib/core/queryClient'
+import { useFreshOnReturn } from '@/lib/core/screens/watched'
 import { i18n } from '@/lib/core/texts/i18n'
 import { ntd } from '@/lib/core/texts/money'
-import { refreshQueries } from '@/lib/core/queryClient'
-import { supabase } from '@/lib/core/backend/supabase'
-import { useFreshOnReturn } from '@/lib/core/screens/watched'
 
 export const GROUP_ORDER_MAX_ITEMS = 10
 /** How many characters the texts of an order may have. */

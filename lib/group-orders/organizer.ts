@@ -3,12 +3,12 @@ import { useNavigation } from 'expo-router'
 import { useEffect } from 'react'
 
 import { isBlocked, openDm } from '@/lib/chat/directMessages'
-import { showFailure } from '@/lib/core/alerts'
 import { groupOrderShareUrl } from '@/lib/core/addresses'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
-import { i18n } from '@/lib/core/texts/i18n'
-import { requireMember, useGuestMode } from '@/lib/core/session/session'
+import { showFailure } from '@/lib/core/alerts'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { requireMember, useGuestMode } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { GroupOrderRecord } from '@/lib/group-orders/orders'
 
 /** Counts that the member looked at an order, once a visit. */

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useTranslation } from 'react-i18next'
 
-import { useGuestMode } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useGuestMode } from '@/lib/core/session/session'
 import type { GroupOrderRecord } from '@/lib/group-orders/orders'
 import { useReview } from '@/lib/market/reviews'
 

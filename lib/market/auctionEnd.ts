@@ -3,10 +3,10 @@ import { useTranslation } from 'react-i18next'
 
 import { isBlocked, openDm, sendCard } from '@/lib/chat/directMessages'
 import { showFailure } from '@/lib/core/alerts'
-import { UserFacingError } from '@/lib/core/texts/errors'
-import { ntd } from '@/lib/core/texts/money'
 import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { ntd } from '@/lib/core/texts/money'
 import { hasWinner, type AuctionRecord } from '@/lib/market/auctions'
 
 /** With whom the member has to settle a won auction: its seller or its winner; null for all others. */

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import { useNowUntil } from '@/lib/core/clock'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { supabase } from '@/lib/core/backend/supabase'
 import { useWatched } from '@/lib/core/screens/watched'
 import { auctionKey, auctionPollState, type AuctionRecord } from '@/lib/market/auctions'
 

@@ -1,9 +1,9 @@
 import type { QueryData } from '@supabase/supabase-js'
 import { useQuery } from '@tanstack/react-query'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import { timeLeft } from '@/lib/core/clock'
 import { i18n } from '@/lib/core/texts/i18n'
-import { supabase } from '@/lib/core/backend/supabase'
 
 const AUCTION = `
   id, seller_id, catalog_item_id, title, description, payment_methods, payment_note, start_price,

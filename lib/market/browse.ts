@@ -1,13 +1,13 @@
 import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 
-import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
-import { i18n } from '@/lib/core/texts/i18n'
-import { firstImage } from '@/lib/core/images/imageAddresses'
-import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { isMissingColumnError } from '@/lib/core/backend/refusals'
 import { filterPattern } from '@/lib/core/backend/searchPattern'
-import { useGuestMode, useReader } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
+import { firstImage } from '@/lib/core/images/imageAddresses'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { useGuestMode, useReader } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import {
   fetchPublicListings,
   publicListingTile,

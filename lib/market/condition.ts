@@ -1,5 +1,5 @@
-import { boxConditionLabel, DEFECTS, DISCLOSURES, tradeOptionLabel } from '@/lib/core/texts/options'
 import { i18n } from '@/lib/core/texts/i18n'
+import { boxConditionLabel, DEFECTS, DISCLOSURES, tradeOptionLabel } from '@/lib/core/texts/options'
 
 // Older listings describe their item by one of BOX_CONDITIONS instead of the two states.
 

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 
-import { rawErrorMessage } from '@/lib/core/texts/errors'
 import { useFeatureFlag } from '@/lib/core/backend/featureFlags'
-import { useGuestMode } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useGuestMode } from '@/lib/core/session/session'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
 import { postLists } from '@/lib/post/postCache'
 
 export const MARKET_MIN_POSTS = 1

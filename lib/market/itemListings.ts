@@ -1,10 +1,10 @@
 import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import { firstImage } from '@/lib/core/images/imageAddresses'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { useReader } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
 import {
   fetchPublicListings,
   publicMarketKeys,

@@ -1,12 +1,12 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useState } from 'react'
 
+import { supabase } from '@/lib/core/backend/supabase'
+import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
 import { wholeNumber } from '@/lib/core/texts/money'
-import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
-import { supabase } from '@/lib/core/backend/supabase'
 import { normalizeDisclosures, type ConditionValue } from '@/lib/market/condition'
 import { LISTING_MAX_IMAGES, type ListingField } from '@/lib/market/listings'
 

@@ -2,14 +2,14 @@ import { useQuery } from '@tanstack/react-query'
 import * as Crypto from 'expo-crypto'
 import { useState } from 'react'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
-import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { useItemList } from '@/lib/market/itemList'
+import { i18n } from '@/lib/core/texts/i18n'
 import { wholeNumber } from '@/lib/core/texts/money'
-import { supabase } from '@/lib/core/backend/supabase'
 import { legacyToCondition, type ConditionValue, type ListingSpec } from '@/lib/market/condition'
+import { useItemList } from '@/lib/market/itemList'
 import { LISTING_MAX_IMAGES } from '@/lib/market/listings'
 
 export const BATCH_MAX_ITEMS = 10

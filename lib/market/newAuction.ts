@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query'
 import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
 import {
   showSendingFailure,
@@ -9,14 +10,13 @@ import {
   type CallOf,
   type FormKind,
 } from '@/lib/core/forms/formSender'
-import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
-import { wholeNumber } from '@/lib/core/texts/money'
 import { refreshQueries } from '@/lib/core/queryClient'
 import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { succeeds } from '@/lib/core/succeeds'
-import { supabase } from '@/lib/core/backend/supabase'
+import { i18n } from '@/lib/core/texts/i18n'
+import { wholeNumber } from '@/lib/core/texts/money'
 import { OPEN_AUCTIONS_KEY, OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
 import { setTrustGate } from '@/lib/market/trustGate'
 

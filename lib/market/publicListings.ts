@@ -1,9 +1,9 @@
-import { cutText } from '@/lib/core/texts/cutText'
 import type { Tables } from '@/lib/core/backend/database.types'
-import { codeOf, rawErrorMessage, reportBackgroundFailure } from '@/lib/core/texts/errors'
-import { firstImage } from '@/lib/core/images/imageAddresses'
-import { isMissingFunctionError } from '@/lib/core/backend/refusals'
 import { publicRpc, type PublicCursor, type PublicPageRecord } from '@/lib/core/backend/publicReads'
+import { isMissingFunctionError } from '@/lib/core/backend/refusals'
+import { firstImage } from '@/lib/core/images/imageAddresses'
+import { cutText } from '@/lib/core/texts/cutText'
+import { codeOf, rawErrorMessage, reportBackgroundFailure } from '@/lib/core/texts/errors'
 import type { ListingRecord } from '@/lib/market/listings'
 
 export const PUBLIC_LISTINGS_PAGE_SIZE = 20

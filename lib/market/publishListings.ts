@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { reportBackgroundFailure } from '@/lib/core/texts/errors'
+import { supabase } from '@/lib/core/backend/supabase'
 import { useFormDraft } from '@/lib/core/forms/formDraft'
 import {
   showSendingFailure,
@@ -12,11 +12,11 @@ import {
   type FormKind,
   type Unanswered,
 } from '@/lib/core/forms/formSender'
-import { i18n } from '@/lib/core/texts/i18n'
-import { wholeNumber } from '@/lib/core/texts/money'
 import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
+import { wholeNumber } from '@/lib/core/texts/money'
 import { effectiveSpec } from '@/lib/market/condition'
 import { isMarketGateRefusal } from '@/lib/market/eligibility'
 import {

@@ -8,19 +8,19 @@ import {
 } from '@tanstack/react-query'
 
 import { confirmAction, showFailure } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/texts/i18n'
-import { removeStored } from '@/lib/core/images/uploads'
-import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { uniqueById } from '@/lib/core/lists/uniqueById'
 import {
   fetchPublicWebComments,
   type PublicCursor,
   type PublicPageRecord,
 } from '@/lib/core/backend/publicReads'
-import { queryClient } from '@/lib/core/queryClient'
 import { answerOf } from '@/lib/core/backend/refusals'
-import { requireMember, useGuestMode, useReader } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { removeStored } from '@/lib/core/images/uploads'
+import { keyset, type Cursor } from '@/lib/core/lists/keyset'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember, useGuestMode, useReader } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import { ownMarkSetter, withLike } from '@/lib/post/ownMarks'
 import { patchCachedPost } from '@/lib/post/postCache'
 

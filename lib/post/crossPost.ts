@@ -2,17 +2,17 @@ import { File, Paths } from 'expo-file-system'
 import * as Sharing from 'expo-sharing'
 import { Linking } from 'react-native'
 
-import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { postShareUrl } from '@/lib/core/addresses'
-import { i18n } from '@/lib/core/texts/i18n'
+import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
-import { toast } from '@/lib/core/toast'
 import {
   copyText,
   openPlatformShare,
   shareExternalUrl,
   type Notify,
 } from '@/lib/core/screens/shareLinks'
+import { i18n } from '@/lib/core/texts/i18n'
+import { toast } from '@/lib/core/toast'
 
 export const CROSS_POST_ACTION_TIMEOUT_MS = 10_000
 const THREADS_TEXT_MAX = 500

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 
-import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
 
 /** The most likes that are listed. */
 export const LIKERS_MAX = 100

@@ -3,13 +3,13 @@ import { router } from 'expo-router'
 import { useState } from 'react'
 import { Alert, type TextInputSelectionChangeEvent } from 'react-native'
 
-import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
-import { i18n } from '@/lib/core/texts/i18n'
-import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { fetchPublicWebProfile } from '@/lib/core/backend/publicReads'
 import { searchPattern } from '@/lib/core/backend/searchPattern'
-import { getGuestMode, useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
+import { getGuestMode, useSessionStore } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { MemberRow } from '@/lib/profile/memberSearch'
 
 /** Usernames are lower case, so a mention ends before anything else. */

@@ -1,9 +1,9 @@
 import { useMutation, type Query, type QueryKey } from '@tanstack/react-query'
 
-import { queryClient } from '@/lib/core/queryClient'
 import { ensureRow, type Reply } from '@/lib/core/backend/refusals'
-import { useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore } from '@/lib/core/session/session'
 import { patchCachedPost, postKey, postLists } from '@/lib/post/postCache'
 import type { PostRecord } from '@/lib/post/postRecords'
 

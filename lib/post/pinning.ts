@@ -1,12 +1,12 @@
 import type { QueryKey } from '@tanstack/react-query'
 
-import { userMessage } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
+import { answerOf } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 import { inOrder } from '@/lib/core/inOrder'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { answerOf } from '@/lib/core/backend/refusals'
 import { getGuestMode, requireMember } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import { userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 import { postKey, postLists } from '@/lib/post/postCache'
 

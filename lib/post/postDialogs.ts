@@ -3,12 +3,12 @@ import { useTranslation } from 'react-i18next'
 
 import { showAlertActions } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
-import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
 import type { PublicBucket } from '@/lib/core/images/imageAddresses'
 import { carouselMedia, type CarouselMediaItem } from '@/lib/core/media/carouselMedia'
+import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
 import { isPostPinnedNow, pinMenuLabel, setPostPinned } from '@/lib/post/pinning'
 import type { PostRecord } from '@/lib/post/postRecords'
-import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 /** What lies over the list, of which there is one at a time. */

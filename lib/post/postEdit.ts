@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
-import { postVideoUrl, type LinkedVideo } from '@/lib/core/media/postVideos'
 import { supabase } from '@/lib/core/backend/supabase'
+import { postVideoUrl, type LinkedVideo } from '@/lib/core/media/postVideos'
 import { postEditKey } from '@/lib/post/postDetail'
 import { usePostLabels } from '@/lib/post/postLabels'
 import { storedPhoto, usePostMedia } from '@/lib/post/postMedia'

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { Alert, Image } from 'react-native'
 
-import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import {
   allowOriginal,
@@ -15,6 +14,7 @@ import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { pickPhoto, usePhotoPicks } from '@/lib/core/images/photoPicks'
 import { useLatestRef } from '@/lib/core/latestRef'
 import { parsePostVideo, postVideoKey, type LinkedVideo } from '@/lib/core/media/postVideos'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 import type { PostImageRecord } from '@/lib/post/postRecords'
 

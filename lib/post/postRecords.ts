@@ -1,8 +1,8 @@
 import type { QueryData } from '@supabase/supabase-js'
 import type { InfiniteData } from '@tanstack/react-query'
 
-import type { CropFractions } from '@/lib/core/images/crop'
 import { supabase } from '@/lib/core/backend/supabase'
+import type { CropFractions } from '@/lib/core/images/crop'
 
 /** What every list of cards reads of a post. */
 export const FEED_SELECT = `

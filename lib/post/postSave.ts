@@ -14,18 +14,17 @@ import {
 } from '@/lib/contests/editRules'
 import { pickText } from '@/lib/contests/texts'
 import { confirmAsync } from '@/lib/core/alerts'
-import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
-import { i18n } from '@/lib/core/texts/i18n'
+import { supabase } from '@/lib/core/backend/supabase'
+import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
 import { cropForSave } from '@/lib/core/images/crop'
 import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
 import { isLostReply, removeStored, withUploads } from '@/lib/core/images/uploads'
 import { postVideoKey } from '@/lib/core/media/postVideos'
 import { refreshQueries } from '@/lib/core/queryClient'
-import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
+import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import { i18n } from '@/lib/core/texts/i18n'
 import { invalidatePostLists, postKey } from '@/lib/post/postCache'
-import { postEditKey } from '@/lib/post/postDetail'
 import {
   changedWords,
   contentOfForm,
@@ -34,6 +33,7 @@ import {
   mergeContent,
   type PostContent,
 } from '@/lib/post/postContent'
+import { postEditKey } from '@/lib/post/postDetail'
 import { fetchEditedPost, type EditedPost, type PostEditForm } from '@/lib/post/postEdit'
 import { postWriteMessage } from '@/lib/post/postWrite'
 

@@ -1,9 +1,9 @@
 import { useMutation } from '@tanstack/react-query'
 
 import { sendCard } from '@/lib/chat/directMessages'
-import { buildCrossPostPayload } from '@/lib/post/crossPost'
-import { i18n } from '@/lib/core/texts/i18n'
 import { useGuestMode } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
+import { buildCrossPostPayload } from '@/lib/post/crossPost'
 
 /** What the share sheet needs to know of a post. */
 export interface SharePostPayload {

@@ -1,8 +1,8 @@
-import { rawErrorMessage, userMessageWithRule } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
 import { cropForSave } from '@/lib/core/images/crop'
 import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
 import type { LinkedVideo } from '@/lib/core/media/postVideos'
+import { rawErrorMessage, userMessageWithRule } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import type { PostPhoto } from '@/lib/post/postMedia'
 
 /** What the backend refuses, by its own words; the first that fits explains it. */

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 
 import type { Tables } from '@/lib/core/backend/database.types'
+import { supabase } from '@/lib/core/backend/supabase'
+import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import { ntd } from '@/lib/core/texts/money'
-import { requireMember, useGuestMode } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
 import { saleRevisionsKey } from '@/lib/post/postSale'
 
 /** One change of what something was offered for, field by field. */

@@ -1,8 +1,8 @@
-import { firstImage } from '@/lib/core/images/imageAddresses'
-import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { fetchPublicWebPosts } from '@/lib/core/backend/publicReads'
 import { filterPattern } from '@/lib/core/backend/searchPattern'
 import { supabase } from '@/lib/core/backend/supabase'
+import { firstImage } from '@/lib/core/images/imageAddresses'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
 import type { PostRecord } from '@/lib/post/postRecords'
 
 /** Which posts for sale are looked for; an empty term finds all. */

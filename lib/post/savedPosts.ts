@@ -1,9 +1,9 @@
 import { useInfiniteQuery } from '@tanstack/react-query'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import type { CropFractions } from '@/lib/core/images/crop'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
-import { supabase } from '@/lib/core/backend/supabase'
 import { postLists } from '@/lib/post/postCache'
 import type { PostCover } from '@/lib/post/postRecords'
 

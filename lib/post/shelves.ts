@@ -2,12 +2,8 @@ import { keepPreviousData, useMutation, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Alert } from 'react-native'
 
-import type { Tables } from '@/lib/core/backend/database.types'
 import { showFailure } from '@/lib/core/alerts'
-import { UserFacingError } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
-import { inOrder } from '@/lib/core/inOrder'
-import { queryClient } from '@/lib/core/queryClient'
+import type { Tables } from '@/lib/core/backend/database.types'
 import {
   answerOf,
   ensureRow,
@@ -16,8 +12,12 @@ import {
   Unanswered,
   untilAnswered,
 } from '@/lib/core/backend/refusals'
-import { requireMember } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { inOrder } from '@/lib/core/inOrder'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember } from '@/lib/core/session/session'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import { postLists } from '@/lib/post/postCache'
 import type { PostCover } from '@/lib/post/postRecords'
 

@@ -1,12 +1,12 @@
 import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 
 import { showFailure } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/texts/i18n'
+import { supabase } from '@/lib/core/backend/supabase'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
+import { i18n } from '@/lib/core/texts/i18n'
 import { ownMarkSetter } from '@/lib/post/ownMarks'
 import type { MemberRow } from '@/lib/profile/memberSearch'
 

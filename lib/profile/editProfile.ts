@@ -3,17 +3,17 @@ import { useRef, useState } from 'react'
 import { Alert } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
-import { useAuthOperation, type AuthOperation } from '@/lib/core/session/authOperation'
-import { userMessage, userMessageWithRule } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
+import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { cropInPixels, type CropFractions } from '@/lib/core/images/crop'
 import { manipulateJpeg } from '@/lib/core/images/imageUpload'
 import { pickPhoto } from '@/lib/core/images/photoPicks'
 import { removeStored, withUploads } from '@/lib/core/images/uploads'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { assertNoNewsReplaced } from '@/lib/core/forms/replacedNews'
+import { useAuthOperation, type AuthOperation } from '@/lib/core/session/authOperation'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
+import { userMessage, userMessageWithRule } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 import {
   buildLinksPayload,
   checkHandleInput,

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 
-import { queryClient } from '@/lib/core/queryClient'
 import { supabase } from '@/lib/core/backend/supabase'
+import { queryClient } from '@/lib/core/queryClient'
 
 export const METRICS = ['likes', 'comments'] as const
 export type Metric = (typeof METRICS)[number]

@@ -1,8 +1,9 @@
 import { useQuery, type QueryKey } from '@tanstack/react-query'
 
-import { inOrder } from '@/lib/core/inOrder'
 import { fetchPublicWebProfile, type PublicProfile } from '@/lib/core/backend/publicReads'
 import { answerOf } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
+import { inOrder } from '@/lib/core/inOrder'
 import { queryClient } from '@/lib/core/queryClient'
 import {
   requireMember,
@@ -10,7 +11,6 @@ import {
   useSessionStore,
   type ProfileRecord,
 } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
 import type { ProfileLink } from '@/lib/profile/links'
 
 export type PostLayout = NonNullable<ProfileRecord['post_layout']>

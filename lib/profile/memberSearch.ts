@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 
 import type { Tables } from '@/lib/core/backend/database.types'
-import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { anyHolds, searchPattern } from '@/lib/core/backend/searchPattern'
-import { useGuestMode } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
+import { useGuestMode } from '@/lib/core/session/session'
 
 const MATCHES = 25
 

@@ -2,17 +2,17 @@ import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
 import { showFailure } from '@/lib/core/alerts'
-import { i18n } from '@/lib/core/texts/i18n'
-import { rowsAfter } from '@/lib/core/lists/keyset'
-import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
-import { uniqueById } from '@/lib/core/lists/uniqueById'
 import {
   fetchPublicWebPinnedPosts,
   fetchPublicWebPosts,
   type PublicCursor,
 } from '@/lib/core/backend/publicReads'
-import { useReader } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { rowsAfter } from '@/lib/core/lists/keyset'
+import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { uniqueById } from '@/lib/core/lists/uniqueById'
+import { useReader } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import { saveOwnOrder } from '@/lib/post/pinning'
 import { postLists } from '@/lib/post/postCache'
 import type { PostCover } from '@/lib/post/postRecords'

@@ -1,8 +1,8 @@
 import AsyncStorage from '@react-native-async-storage/async-storage'
 import { useQuery } from '@tanstack/react-query'
 
-import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { queryClient } from '@/lib/core/queryClient'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 const storageKey = (uid: string) => `profileSetup:dismissed:v1:${uid}`
 const DISMISSED = '1'

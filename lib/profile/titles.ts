@@ -5,16 +5,16 @@ import { Alert } from 'react-native'
 
 import { showFailure } from '@/lib/core/alerts'
 import type { Json } from '@/lib/core/backend/database.types'
-import { i18n } from '@/lib/core/texts/i18n'
-import { queryClient } from '@/lib/core/queryClient'
 import { answerOf } from '@/lib/core/backend/refusals'
-import { requireMember } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
 import {
   localizedText,
   columnsOf,
   queryWithI18nFallback,
 } from '@/lib/core/backend/translatedColumns'
+import { queryClient } from '@/lib/core/queryClient'
+import { requireMember } from '@/lib/core/session/session'
+import { i18n } from '@/lib/core/texts/i18n'
 import { TITLE_COLOR } from '@/lib/profile/badges'
 import { memberProfileKey, type MemberProfile } from '@/lib/profile/memberProfile'
 

@@ -6,8 +6,8 @@ import {
   resetAnalytics,
   setAnalyticsConsent,
 } from '@/lib/core/analytics'
-import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { useGuestMode, useSessionStore } from '@/lib/core/session/session'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 const RETRY_WAITS_MS = [1000, 4000]
 

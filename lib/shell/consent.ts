@@ -1,6 +1,6 @@
-import type { AuthOperation } from '@/lib/core/session/authOperation'
 import { TOS_VERSION } from '@/lib/core/addresses'
 import { untilAnswered } from '@/lib/core/backend/refusals'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
 import type { ProfileRecord } from '@/lib/core/session/session'
 
 /** One tick grants the permission and affirms that the member is of age. */

@@ -1,7 +1,7 @@
-import type { AuthOperation } from '@/lib/core/session/authOperation'
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { rawErrorMessage } from '@/lib/core/texts/errors'
 import { untilAnswered } from '@/lib/core/backend/refusals'
+import type { AuthOperation } from '@/lib/core/session/authOperation'
+import { rawErrorMessage } from '@/lib/core/texts/errors'
 
 import { promotionArgs } from '@/lib/shell/consent'
 

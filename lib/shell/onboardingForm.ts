@@ -2,11 +2,11 @@ import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { initAnalytics, setAnalyticsConsent, trackSignupCompleted } from '@/lib/core/analytics'
+import { isDuplicate } from '@/lib/core/backend/refusals'
 import { useAuthOperation } from '@/lib/core/session/authOperation'
+import { useSessionStore } from '@/lib/core/session/session'
 import { rawErrorMessage, userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { isDuplicate } from '@/lib/core/backend/refusals'
-import { useSessionStore } from '@/lib/core/session/session'
 
 import { readChangedProfile } from '@/lib/shell/consent'
 import {

@@ -1,8 +1,8 @@
 import type { Session } from '@supabase/supabase-js'
 
-import { isAalRequiredError, rawErrorMessage } from '@/lib/core/texts/errors'
-import type { ProfileRecord } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import type { ProfileRecord } from '@/lib/core/session/session'
+import { isAalRequiredError, rawErrorMessage } from '@/lib/core/texts/errors'
 
 const RETRY_WAITS_MS = [400, 800]
 /** The error of an answer that found no profile. */

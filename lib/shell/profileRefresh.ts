@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { AppState } from 'react-native'
 
-import { isAalRequiredError } from '@/lib/core/texts/errors'
 import { useSessionStore } from '@/lib/core/session/session'
+import { isAalRequiredError } from '@/lib/core/texts/errors'
 
 import { readOwnProfile } from '@/lib/shell/ownProfile'
 

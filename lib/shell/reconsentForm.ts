@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { useAuthOperation } from '@/lib/core/session/authOperation'
+import { useSessionStore } from '@/lib/core/session/session'
 import { rawErrorMessage, userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { useSessionStore } from '@/lib/core/session/session'
 
 import { acceptLegalConsent, readChangedProfile } from '@/lib/shell/consent'
 import { useSigningOut } from '@/lib/shell/signingOut'

@@ -1,10 +1,10 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 
+import { supabase } from '@/lib/core/backend/supabase'
 import { sameAuthSession } from '@/lib/core/session/authSession'
+import { useSessionStore } from '@/lib/core/session/session'
 import { UserFacingError } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { useSessionStore } from '@/lib/core/session/session'
-import { supabase } from '@/lib/core/backend/supabase'
 
 import { NO_ROW, readOwnProfile } from '@/lib/shell/ownProfile'
 

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { Alert } from 'react-native'
 
+import { signOutAndUnregisterPushToken } from '@/lib/core/session/signOut'
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { signOutAndUnregisterPushToken } from '@/lib/core/session/signOut'
 
 /** Signing out of this device, for a link or a button; a failure is shown. */
 export function useSigningOut() {

@@ -2,8 +2,8 @@ import AsyncStorage from '@react-native-async-storage/async-storage'
 import * as StoreReview from 'expo-store-review'
 import { useEffect, useRef } from 'react'
 
-import { useGuestMode } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useGuestMode } from '@/lib/core/session/session'
 
 const APP_OPENS_KEY = 'review_app_opens'
 const PROMPT_SHOWN_KEY = 'review_prompt_shown'

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 
-import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 
 import { isValidUsername } from '@/lib/shell/onboarding'
 

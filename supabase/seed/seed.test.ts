@@ -1,8 +1,8 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { validateB1 } from '@/lib/cabinet/format/b1'
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
+import { validateB1 } from '@/lib/cabinet/format/b1'
 
 import { NEWCOMER, PEOPLE } from './people'
 

@@ -2,8 +2,8 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { CATEGORIES } from '@/lib/core/categories/categories'
 import { TOS_VERSION } from '@/lib/core/addresses'
+import { CATEGORIES } from '@/lib/core/categories/categories'
 import { PAYMENT_METHODS, SCALES, TW_COUNTIES } from '@/lib/core/texts/options'
 
 let backend: TestBackend

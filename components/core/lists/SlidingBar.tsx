@@ -2,9 +2,9 @@ import type { PropsWithChildren } from 'react'
 import { View, type StyleProp, type ViewStyle } from 'react-native'
 import Animated from 'react-native-reanimated'
 
-import { useInsets } from '@/lib/core/theme'
-import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
+import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
+import { useInsets } from '@/lib/core/theme'
 
 const OVER_LIST = { position: 'absolute', top: 0, right: 0, left: 0 } as const
 

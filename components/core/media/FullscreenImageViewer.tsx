@@ -9,7 +9,6 @@ import { DarkModal } from '@/components/core/DarkModal'
 import { Icon } from '@/components/core/Icon'
 import { PostVideoEmbed } from '@/components/core/media/PostVideoEmbed'
 import { publicUrl, type PrivateBucket, type PublicBucket } from '@/lib/core/images/imageAddresses'
-import { useInsets } from '@/lib/core/theme'
 import {
   isCarouselVideo,
   mediaKey,
@@ -18,6 +17,7 @@ import {
   type CarouselVideo,
 } from '@/lib/core/media/carouselMedia'
 import { useViewerGestures } from '@/lib/core/media/viewerGestures'
+import { useInsets } from '@/lib/core/theme'
 
 const CONTROLS_HIDE_MS = 2500
 const UPRIGHT = 9 / 16

@@ -7,7 +7,6 @@ import { Icon } from '@/components/core/Icon'
 import { PostVideoEmbed } from '@/components/core/media/PostVideoEmbed'
 import { TapLayer } from '@/components/core/media/TapLayer'
 import { publicUrl, type PublicBucket } from '@/lib/core/images/imageAddresses'
-import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import {
   isCarouselVideo,
   mediaKey,
@@ -16,6 +15,7 @@ import {
   type CarouselMediaItem,
   type CarouselVideo,
 } from '@/lib/core/media/carouselMedia'
+import { useContentWidth } from '@/lib/core/screens/wideWindow'
 
 const FADE_IN_MS = 150
 const SENSITIVE_BLUR = 60

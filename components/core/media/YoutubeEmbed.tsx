@@ -5,14 +5,14 @@ import { WebView } from 'react-native-webview'
 import YoutubePlayer from 'react-native-youtube-iframe'
 
 import { Icon } from '@/components/core/Icon'
-import { settings } from '@/lib/core/settings'
-import { shouldLoadShortEmbed, SHORT_PLAYER_ORIGINS } from '@/lib/core/media/shortPlayer'
 import {
   postVideoUrl,
   youtubeShortEmbedUrl,
   youtubeShortUrl,
   youtubeThumb,
 } from '@/lib/core/media/postVideos'
+import { shouldLoadShortEmbed, SHORT_PLAYER_ORIGINS } from '@/lib/core/media/shortPlayer'
+import { settings } from '@/lib/core/settings'
 
 const WIDE = 16 / 9
 const UPRIGHT = 9 / 16

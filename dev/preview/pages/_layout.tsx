@@ -4,10 +4,10 @@ import { Stack } from 'expo-router'
 import { useEffect } from 'react'
 
 import { AlertSheetHost } from '@/components/shell/AlertSheetHost'
-import { ToastHost } from '@/components/shell/ToastHost'
 import { AppProviders } from '@/components/shell/AppProviders'
-import { useSessionStore } from '@/lib/core/session/session'
+import { ToastHost } from '@/components/shell/ToastHost'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useSessionStore } from '@/lib/core/session/session'
 import { useLocaleBootstrap } from '@/lib/shell/localeBootstrap'
 import { readOwnProfile } from '@/lib/shell/ownProfile'
 

@@ -10,13 +10,13 @@ import { StorageThumbnail } from '@/components/core/StorageThumbnail'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { allowOriginal, lockRatioFor, type CropDecision } from '@/lib/core/images/crop'
 import { useCropQueue } from '@/lib/core/images/cropQueue'
-import { userMessage } from '@/lib/core/texts/errors'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { compressAndUploadWithThumb, type UploadedImageRecord } from '@/lib/core/images/imageUpload'
-import { useLatestRef } from '@/lib/core/latestRef'
 import { usePickDedupe } from '@/lib/core/images/pickDedupe'
-import { useSessionStore } from '@/lib/core/session/session'
 import { useSkippedDupToast } from '@/lib/core/images/skippedDupToast'
+import { useLatestRef } from '@/lib/core/latestRef'
+import { useSessionStore } from '@/lib/core/session/session'
+import { userMessage } from '@/lib/core/texts/errors'
 
 type Photo = PickedImage & CropDecision
 

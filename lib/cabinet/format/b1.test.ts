@@ -1,14 +1,14 @@
 import { editAtRandom, randomFrom } from '@/lib/cabinet/fixture/randomEdits'
+import { createEmptyB1, decodeB1, parseB1, stringifyB1, validateB1 } from '@/lib/cabinet/format/b1'
+import type { CabinetFormatError } from '@/lib/cabinet/format/checks'
+import { packId, unpackId } from '@/lib/cabinet/format/compactIds'
+import { encodeB1 } from '@/lib/cabinet/format/packing'
 import { enterRoom, enterRoomSpec, roomDef } from '@/lib/cabinet/model/currentRoom'
 import { createEmptyLayout, layoutBlocked } from '@/lib/cabinet/model/emptyLayout'
 import { configureStableIds } from '@/lib/cabinet/model/itemIds'
 import type { CabinetLayout } from '@/lib/cabinet/model/layout'
 import { serialize } from '@/lib/cabinet/model/layoutWriter'
 import { dimChoices, ROOM_TYPE_IDS } from '@/lib/cabinet/model/roomPresets'
-import { createEmptyB1, decodeB1, parseB1, stringifyB1, validateB1 } from '@/lib/cabinet/format/b1'
-import type { CabinetFormatError } from '@/lib/cabinet/format/checks'
-import { packId, unpackId } from '@/lib/cabinet/format/compactIds'
-import { encodeB1 } from '@/lib/cabinet/format/packing'
 
 let issued = 0
 beforeAll(() => configureStableIds((kind) => kind + (++issued).toString(16).padStart(31, '0')))

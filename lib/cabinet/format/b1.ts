@@ -1,5 +1,3 @@
-import { inRoom } from '@/lib/cabinet/model/currentRoom'
-import { createEmptyLayout, layoutBlocked } from '@/lib/cabinet/model/emptyLayout'
 import {
   array,
   MAX_PAYLOAD_BYTES,
@@ -17,6 +15,8 @@ import {
   checkPatches,
   checkRoomChoice,
 } from '@/lib/cabinet/format/payloadRules'
+import { inRoom } from '@/lib/cabinet/model/currentRoom'
+import { createEmptyLayout, layoutBlocked } from '@/lib/cabinet/model/emptyLayout'
 
 const MAX_CABINETS = 128
 const MAX_FURNITURE = 256

@@ -1,6 +1,6 @@
+import { array, enumKey, number, record, requireValue } from '@/lib/cabinet/format/checks'
 import { own, type Fields } from '@/lib/cabinet/model/ownKeys'
 import { LAMP_TYPES } from '@/lib/cabinet/model/surfaces'
-import { array, enumKey, number, record, requireValue } from '@/lib/cabinet/format/checks'
 
 export type LampTypeId = keyof typeof LAMP_TYPES
 

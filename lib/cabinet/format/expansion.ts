@@ -1,7 +1,3 @@
-import { layoutBlocked } from '@/lib/cabinet/model/emptyLayout'
-import type { CabinetLayout, LayoutWall } from '@/lib/cabinet/model/layout'
-import { deserialize, type ReadStats } from '@/lib/cabinet/model/layoutReader'
-import { serialize } from '@/lib/cabinet/model/layoutWriter'
 import {
   emptyLampConfig,
   validateLampInstances,
@@ -19,6 +15,10 @@ import {
   type RoomLook,
 } from '@/lib/cabinet/format/payload'
 import { SYNC_V1 } from '@/lib/cabinet/format/vocabulary'
+import { layoutBlocked } from '@/lib/cabinet/model/emptyLayout'
+import type { CabinetLayout, LayoutWall } from '@/lib/cabinet/model/layout'
+import { deserialize, type ReadStats } from '@/lib/cabinet/model/layoutReader'
+import { serialize } from '@/lib/cabinet/model/layoutWriter'
 
 type Walls = Record<string, LayoutWall>
 

@@ -1,12 +1,12 @@
-import { inRoom, WALL_IDS } from '@/lib/cabinet/model/currentRoom'
-import type { CabinetLayout } from '@/lib/cabinet/model/layout'
-import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
 import { validateB1 } from '@/lib/cabinet/format/b1'
 import { validateLampInstances } from '@/lib/cabinet/format/ceilingLamps'
 import { array, record, requireValue } from '@/lib/cabinet/format/checks'
 import { packId } from '@/lib/cabinet/format/compactIds'
 import { DEFAULTS, omit, type B1Payload, type RoomLook } from '@/lib/cabinet/format/payload'
 import { SYNC_V1 } from '@/lib/cabinet/format/vocabulary'
+import { inRoom, WALL_IDS } from '@/lib/cabinet/model/currentRoom'
+import type { CabinetLayout } from '@/lib/cabinet/model/layout'
+import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
 
 function packItem(item: unknown, defaults: object): Fields {
   requireValue(isRecord(item))

@@ -1,3 +1,10 @@
+import {
+  emptyLampConfig,
+  type LampConfig,
+  type LampInstance,
+  type LampTypeId,
+} from '@/lib/cabinet/format/ceilingLamps'
+import { requireValue } from '@/lib/cabinet/format/checks'
 import type {
   LayoutCabinet,
   LayoutFurniture,
@@ -6,13 +13,6 @@ import type {
 } from '@/lib/cabinet/model/layout'
 import { isRecord } from '@/lib/cabinet/model/ownKeys'
 import type { RoomSpec } from '@/lib/cabinet/model/roomPresets'
-import {
-  emptyLampConfig,
-  type LampConfig,
-  type LampInstance,
-  type LampTypeId,
-} from '@/lib/cabinet/format/ceilingLamps'
-import { requireValue } from '@/lib/cabinet/format/checks'
 
 /**
  * The form in which a room travels between page, device and cloud. Item ids are shortened, and

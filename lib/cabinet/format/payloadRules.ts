@@ -1,8 +1,3 @@
-import { ROOM_BOX } from '@/lib/cabinet/model/currentRoom'
-import type { LayoutWall } from '@/lib/cabinet/model/layout'
-import { r4 } from '@/lib/cabinet/model/numbers'
-import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
-import { pointInRoom } from '@/lib/cabinet/model/walkArea'
 import {
   readLampConfig,
   validateLampInstances,
@@ -12,6 +7,11 @@ import { array, enumKey, lookup, number, record, requireValue } from '@/lib/cabi
 import { isCompactId } from '@/lib/cabinet/format/compactIds'
 import { DEFAULTS, requireSparse, same } from '@/lib/cabinet/format/payload'
 import { SYNC_V1 } from '@/lib/cabinet/format/vocabulary'
+import { ROOM_BOX } from '@/lib/cabinet/model/currentRoom'
+import type { LayoutWall } from '@/lib/cabinet/model/layout'
+import { r4 } from '@/lib/cabinet/model/numbers'
+import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
+import { pointInRoom } from '@/lib/cabinet/model/walkArea'
 
 const MAX_PARTS = 2048
 const MAX_PATCHES = 60

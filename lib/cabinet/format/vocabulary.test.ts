@@ -1,3 +1,4 @@
+import { SYNC_V1 } from '@/lib/cabinet/format/vocabulary'
 import { CABINET_TYPES } from '@/lib/cabinet/model/cabinetTypes'
 import { FURNITURE_TYPES } from '@/lib/cabinet/model/furnitureTypes'
 import { headCount, isLightPart, spotMaxTilt } from '@/lib/cabinet/model/lights'
@@ -14,7 +15,6 @@ import {
   WALL_COLORS,
   WALL_MATERIALS,
 } from '@/lib/cabinet/model/surfaces'
-import { SYNC_V1 } from '@/lib/cabinet/format/vocabulary'
 
 const table = <T extends object, R>(types: T, row: (entry: T[keyof T], id: string) => R) =>
   Object.entries(types).map(([id, entry]: [string, T[keyof T]]) => [id, row(entry, id)])

@@ -21,8 +21,8 @@ import {
   placeFurniture,
 } from '@/lib/cabinet/model/furniturePlacement'
 import type { CabinetLayout } from '@/lib/cabinet/model/layout'
-import { serialize } from '@/lib/cabinet/model/layoutWriter'
 import { deserialize, type ReadStats } from '@/lib/cabinet/model/layoutReader'
+import { serialize } from '@/lib/cabinet/model/layoutWriter'
 
 const standard = () => createEmptyLayout(layoutBlocked(), true, null)
 

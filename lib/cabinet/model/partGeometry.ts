@@ -6,8 +6,8 @@ import type { LayoutCabinet, LayoutPart } from '@/lib/cabinet/model/layout'
 import { clamp, isNum, r4, radians, snapTurn } from '@/lib/cabinet/model/numbers'
 import { own } from '@/lib/cabinet/model/ownKeys'
 import { PART_TYPES, type PartTypeId } from '@/lib/cabinet/model/partTypes'
-import { ceilingAbove, surfaceTop } from '@/lib/cabinet/model/shelves'
 import type { FloorPoint } from '@/lib/cabinet/model/roomWalls'
+import { ceilingAbove, surfaceTop } from '@/lib/cabinet/model/shelves'
 
 /** Parts turn in steps of this many degrees. */
 export const ROT_STEP = 15

@@ -1,7 +1,7 @@
 import { placeCabinet } from '@/lib/cabinet/model/cabinetPlacement'
 import { createEmptyLayout } from '@/lib/cabinet/model/emptyLayout'
-import { placePart } from '@/lib/cabinet/model/partPlacement'
 import { removePart } from '@/lib/cabinet/model/partEdits'
+import { placePart } from '@/lib/cabinet/model/partPlacement'
 
 test('a part finds its place among two hundred in under a millisecond', () => {
   const layout = createEmptyLayout([], true, { type: 'hall' })

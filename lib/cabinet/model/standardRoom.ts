@@ -1,6 +1,6 @@
 import type { Box, WorldBox } from '@/lib/cabinet/model/boxes'
-import type { BlockedCell } from '@/lib/cabinet/model/wallBlocks'
 import type { RoomWall } from '@/lib/cabinet/model/roomWalls'
+import type { BlockedCell } from '@/lib/cabinet/model/wallBlocks'
 
 /**
  * The default room's figures, for pages that draw it without asking for its rules. The rules

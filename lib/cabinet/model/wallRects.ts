@@ -8,8 +8,8 @@ import {
 } from '@/lib/cabinet/model/currentRoom'
 import type { CabinetLayout, PatchFields } from '@/lib/cabinet/model/layout'
 import { r2, r4 } from '@/lib/cabinet/model/numbers'
-import type { PatchOpening } from '@/lib/cabinet/model/roomRules'
 import { PATCH_MIN } from '@/lib/cabinet/model/patches'
+import type { PatchOpening } from '@/lib/cabinet/model/roomRules'
 
 export type WallRect = Pick<PatchFields, 'x' | 'y' | 'w' | 'h'>
 

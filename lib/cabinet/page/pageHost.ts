@@ -1,5 +1,4 @@
 import { createInjection, isSameDocument, scriptText } from '@/lib/cabinet/page/addresses'
-import { parseUrl } from '@/lib/core/parseUrl'
 import { CabinetLabNativeBoundary, type CabinetSyncSource } from '@/lib/cabinet/page/boundary'
 import {
   parseLabMessage,
@@ -18,6 +17,7 @@ import {
   type QualityState,
 } from '@/lib/cabinet/page/uiChannel'
 import { newCabinetSyncId } from '@/lib/cabinet/sync/workspaceStore'
+import { parseUrl } from '@/lib/core/parseUrl'
 
 /** What the screen hears of its web view. */
 export type LabViewEvent =

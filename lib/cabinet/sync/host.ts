@@ -3,9 +3,9 @@ import { useEffect, useRef, useState } from 'react'
 
 import { getCabinetSyncConfig } from '@/lib/cabinet/sync/backend'
 import { CabinetSyncConnection, NOT_CONNECTED } from '@/lib/cabinet/sync/connection'
+import { useWatched } from '@/lib/core/screens/watched'
 import { useAuthOperation } from '@/lib/core/session/authOperation'
 import { getGuestMode } from '@/lib/core/session/session'
-import { useWatched } from '@/lib/core/screens/watched'
 
 /**
  * Connects the designer page with the sync of the member's room. The screen tells it of the page's

@@ -1,8 +1,8 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
 
 import type { Tables } from '@/lib/core/backend/database.types'
-import { queryClient } from '@/lib/core/queryClient'
 import { supabase } from '@/lib/core/backend/supabase'
+import { queryClient } from '@/lib/core/queryClient'
 
 export const FLAG_DEFAULTS = {
   following_feed_view: false,

@@ -1,5 +1,5 @@
-import type { AppLocale } from '@/lib/core/texts/i18n'
 import { isMissingColumnError } from '@/lib/core/backend/refusals'
+import type { AppLocale } from '@/lib/core/texts/i18n'
 
 interface Reply {
   error: { code?: string } | null

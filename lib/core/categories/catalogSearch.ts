@@ -1,9 +1,9 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 
 import type { Database, Tables } from '@/lib/core/backend/database.types'
-import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 import { searchPattern } from '@/lib/core/backend/searchPattern'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 
 export type CatalogTag = Pick<Tables<'catalog_items'>, 'id' | 'name' | 'brand' | 'series'>
 

@@ -1,5 +1,6 @@
 import { createContext, use } from 'react'
 
+import type { Tables } from '@/lib/core/backend/database.types'
 import {
   CATEGORIES,
   categoryRegion,
@@ -7,7 +8,6 @@ import {
   resolveRetiredCategory,
   type CategoryOption,
 } from '@/lib/core/categories/categories'
-import type { Tables } from '@/lib/core/backend/database.types'
 import { i18n } from '@/lib/core/texts/i18n'
 import { PALETTE } from '@/lib/core/theme'
 

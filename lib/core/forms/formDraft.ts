@@ -9,10 +9,10 @@ import {
   persistDraftImage,
 } from '@/lib/core/forms/draftImages'
 import { clearDraft, loadDraft, saveDraft, type DraftKind } from '@/lib/core/forms/drafts'
-import { reportBackgroundFailure } from '@/lib/core/texts/errors'
-import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
 import { useLatestRef } from '@/lib/core/latestRef'
+import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
 import { useSessionStore } from '@/lib/core/session/session'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { toast } from '@/lib/core/toast'
 
 interface DraftedForm<Data extends object> {

@@ -2,11 +2,11 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 
 import { showFailure } from '@/lib/core/alerts'
 import type { Database } from '@/lib/core/backend/database.types'
-import { UserFacingError } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
 import type { PublicBucket } from '@/lib/core/images/imageAddresses'
 import { isLostReply, withUploads, type Reply, type Submission } from '@/lib/core/images/uploads'
 import { requireMember } from '@/lib/core/session/session'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 type Procedures = Database['public']['Functions']
 /** What a procedure of the backend takes. */

@@ -1,8 +1,8 @@
 import { act, renderHook } from '@testing-library/react-native'
 
 import { useCropQueue } from '@/lib/core/images/cropQueue'
-import { i18n } from '@/lib/core/texts/i18n'
 import { useSkippedDupToast } from '@/lib/core/images/skippedDupToast'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 jest.mock('@/lib/core/toast', () => ({ toast: jest.fn() }))

@@ -1,10 +1,10 @@
+import { supabase } from '@/lib/core/backend/supabase'
 import {
   IMAGE_CDN_BASE,
   publicThumbnailUrl,
   publicUrl,
   signedUrls,
 } from '@/lib/core/images/imageAddresses'
-import { supabase } from '@/lib/core/backend/supabase'
 
 test.each([
   [

@@ -1,5 +1,5 @@
-import { settings } from '@/lib/core/settings'
 import { supabase } from '@/lib/core/backend/supabase'
+import { settings } from '@/lib/core/settings'
 
 export const IMAGE_CDN_BASE = settings.imageCdnBase
 

@@ -1,8 +1,6 @@
 import { ImageManipulator } from 'expo-image-manipulator'
 import { Image } from 'react-native'
 
-import { UserFacingError } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
 import {
   assertWithinMegapixels,
   compressAndUpload,
@@ -10,6 +8,8 @@ import {
   computeMainResize,
   computeResize,
 } from '@/lib/core/images/imageUpload'
+import { UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 type Bucket = Parameters<typeof compressAndUpload>[1]['bucket']
 const to = (bucket: Bucket, prefix = '1') => ({ bucket, folder: 'me', prefix })

@@ -4,14 +4,14 @@ import { ImageManipulator, SaveFormat } from 'expo-image-manipulator'
 import { Image } from 'react-native'
 
 import type { Database } from '@/lib/core/backend/database.types'
-import { rawErrorMessage, UserFacingError } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
+import { supabase } from '@/lib/core/backend/supabase'
 import {
   thumbStoragePath,
   type PrivateBucket,
   type PublicBucket,
 } from '@/lib/core/images/imageAddresses'
-import { supabase } from '@/lib/core/backend/supabase'
+import { rawErrorMessage, UserFacingError } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 interface PixelSize {
   width: number

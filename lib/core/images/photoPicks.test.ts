@@ -3,9 +3,9 @@ import * as ImagePicker from 'expo-image-picker'
 import { useState } from 'react'
 import { Alert } from 'react-native'
 
-import { i18n } from '@/lib/core/texts/i18n'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { pickPhoto, usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 jest.mock('@/lib/core/toast', () => ({ toast: jest.fn() }))

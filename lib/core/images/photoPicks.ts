@@ -2,13 +2,13 @@ import * as ImagePicker from 'expo-image-picker'
 import { useEffect, useRef, useState } from 'react'
 import { Alert } from 'react-native'
 
-import { reportBackgroundFailure, userMessage } from '@/lib/core/texts/errors'
-import { i18n } from '@/lib/core/texts/i18n'
 import { pickFromAlbum, type PickedImage } from '@/lib/core/images/albumPicker'
 import type { ComparableImage } from '@/lib/core/images/imageDedup'
 import { usePickDedupe } from '@/lib/core/images/pickDedupe'
 import { useSkippedDupToast } from '@/lib/core/images/skippedDupToast'
 import { useLatestRef } from '@/lib/core/latestRef'
+import { reportBackgroundFailure, userMessage } from '@/lib/core/texts/errors'
+import { i18n } from '@/lib/core/texts/i18n'
 
 interface PhotoForm<Target> {
   /** How many photos the form may hold. */

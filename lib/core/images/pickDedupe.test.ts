@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react-native'
 
-import { i18n } from '@/lib/core/texts/i18n'
 import { usePickDedupe } from '@/lib/core/images/pickDedupe'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 jest.mock('@/lib/core/toast', () => ({ toast: jest.fn() }))

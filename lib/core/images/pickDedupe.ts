@@ -1,4 +1,3 @@
-import { i18n } from '@/lib/core/texts/i18n'
 import {
   dropDuplicateImagesLatest,
   dropDuplicateImagesSync,
@@ -7,6 +6,7 @@ import {
   type ImageHasher,
 } from '@/lib/core/images/imageDedup'
 import { usePickJobs } from '@/lib/core/images/pickJobs'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 /** Takes a form's picked images in their order, without those that it already has. */

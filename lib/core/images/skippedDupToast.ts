@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 
-import { i18n } from '@/lib/core/texts/i18n'
 import { useLatestRef } from '@/lib/core/latestRef'
+import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
 const announce = (count: number) => toast(i18n.t('compose:skippedDup', { count }), 'info')

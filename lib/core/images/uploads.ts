@@ -1,7 +1,8 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 
 import type { Database } from '@/lib/core/backend/database.types'
-import { reportBackgroundFailure } from '@/lib/core/texts/errors'
+import { isDefiniteRefusal } from '@/lib/core/backend/refusals'
+import { supabase } from '@/lib/core/backend/supabase'
 import {
   thumbStoragePath,
   type PrivateBucket,
@@ -14,8 +15,7 @@ import {
   LISTING_QUALITY,
   type UploadedImageRecord,
 } from '@/lib/core/images/imageUpload'
-import { isDefiniteRefusal } from '@/lib/core/backend/refusals'
-import { supabase } from '@/lib/core/backend/supabase'
+import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 type Client = SupabaseClient<Database>
 type Bucket = PublicBucket | PrivateBucket

@@ -1,6 +1,6 @@
-import { settings } from '@/lib/core/settings'
 import { parseInstagramReel, reelUrl } from '@/lib/core/media/instagramReels'
 import { parseUrl } from '@/lib/core/parseUrl'
+import { settings } from '@/lib/core/settings'
 
 /** Without a leading `www.`; the host of short links has a form of its own. */
 const YOUTUBE_HOSTS = new Set([

@@ -1,17 +1,17 @@
 import { createClient, type Session, type SupabaseClient } from '@supabase/supabase-js'
 import { useCallback, useEffect, useRef } from 'react'
 
+import type { Database } from '@/lib/core/backend/database.types'
+import { fetchInTime } from '@/lib/core/backend/requests'
+import { supabase } from '@/lib/core/backend/supabase'
 import {
   authSessionReplaced,
   sameAuthSession,
   sessionNeedsSecondFactor,
   unannouncedOpaqueSessionChange,
 } from '@/lib/core/session/authSession'
-import type { Database } from '@/lib/core/backend/database.types'
-import { fetchInTime } from '@/lib/core/backend/requests'
 import { isMemberReady, type SessionState, useSessionStore } from '@/lib/core/session/session'
 import { settings } from '@/lib/core/settings'
-import { supabase } from '@/lib/core/backend/supabase'
 
 /** `setup` also serves users who have not finished onboarding or the new terms. */
 export type AuthOperationKind = 'member' | 'setup'

@@ -1,7 +1,7 @@
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 
-import { useSessionStore } from '@/lib/core/session/session'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useSessionStore } from '@/lib/core/session/session'
 
 /** What tells one sign-in from another; tests and callers may hold less than a whole session. */
 export interface SignIn {

@@ -4,13 +4,13 @@ import Constants, { ExecutionEnvironment } from 'expo-constants'
 import * as Device from 'expo-device'
 import * as Notifications from 'expo-notifications'
 
+import { supabase } from '@/lib/core/backend/supabase'
+import { settings } from '@/lib/core/settings'
 import {
   type FailureLevel,
   rawErrorMessage,
   reportBackgroundFailure,
 } from '@/lib/core/texts/errors'
-import { settings } from '@/lib/core/settings'
-import { supabase } from '@/lib/core/backend/supabase'
 
 const STORED_TOKEN_KEY = 'push-token'
 const CLAIM_WAIT_MS = 3000

@@ -1,5 +1,5 @@
-import { unregisterPushTokenAsync, withSigningOut } from '@/lib/core/session/push'
 import { supabase } from '@/lib/core/backend/supabase'
+import { unregisterPushTokenAsync, withSigningOut } from '@/lib/core/session/push'
 
 /** Without a network, the auth client tries to refresh a token that has run out for half a minute. */
 export const SIGN_OUT_PATIENCE_MS = 8000

@@ -1,3 +1,4 @@
+import { i18n } from '@/lib/core/texts/i18n'
 import {
   antiSnipeLabel,
   AUTHENTICITY_OPTIONS,
@@ -13,7 +14,6 @@ import {
   tradeOptionLabel,
   TW_COUNTIES,
 } from '@/lib/core/texts/options'
-import { i18n } from '@/lib/core/texts/i18n'
 
 afterEach(() => i18n.changeLanguage('zh-Hant'))
 

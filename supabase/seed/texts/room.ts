@@ -1,6 +1,6 @@
 import type { CabinetTypeId } from '@/lib/cabinet/model/cabinetTypes'
-import type { PartTypeId } from '@/lib/cabinet/model/partTypes'
 import type { LayoutCabinet } from '@/lib/cabinet/model/layout'
+import type { PartTypeId } from '@/lib/cabinet/model/partTypes'
 
 interface FilledCabinet extends Pick<LayoutCabinet, 'wall' | 'col' | 'row' | 'finish'> {
   type: CabinetTypeId
