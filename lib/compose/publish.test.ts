@@ -43,7 +43,7 @@ afterEach(() => {
   line = (_url, send) => send()
 })
 
-/** The line dies after the backend has taken the post. */
+/** The line dies whenever the backend has taken the post. */
 const loseReply: typeof line = async (url, send) => {
   const reply = await send()
   if (url.endsWith(CREATE)) throw new TypeError('Network request failed')
@@ -124,7 +124,22 @@ test('a post goes out with its photos in their order, on its shelf and for sale'
   expect(items).toEqual([{ shelf_id: shelf.data.id }])
 })
 
-test('after a lost reply there is one post with whole pictures, and the same one asks', async () => {
+test('a post whose first reply got lost is published once, and for sale as it was meant', async () => {
+  let isLost = false
+  line = (url, send) => {
+    if (isLost || !url.endsWith(CREATE)) return send()
+    isLost = true
+    return loseReply(url, send)
+  }
+  expect(await publish({ ...FORM, saleOn: true, salePrice: '120' })).toMatchObject({
+    kind: 'published',
+    failed: { sale: false },
+  })
+  expect(isLost).toBe(true)
+  expect(await posts()).toMatchObject([{ caption: 'hi', for_sale: true, sale_price: 120 }])
+})
+
+test('with every reply lost there is one post with whole pictures, and the same one asks', async () => {
   line = loseReply
   expect(await publish(FORM)).toMatchObject({ kind: 'unclear', isStored: true })
   expect(await posts()).toHaveLength(1)

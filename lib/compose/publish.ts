@@ -116,7 +116,7 @@ async function sendPost(attempt: PublishAttempt): Promise<PublishOutcome | Creat
     return await withUploads(
       'post-images',
       userId,
-      async ({ upload, send }) => {
+      async ({ upload, sendUntilAnswered }) => {
         const stamp = Date.now()
         const uploads: UploadedImageRecord[] = []
         for (const [index, photo] of form.imgs.entries()) {
@@ -128,7 +128,7 @@ async function sendPost(attempt: PublishAttempt): Promise<PublishOutcome | Creat
         isStored = await succeeds(rememberPostPublishUncertainty(userId, fingerprint, isCurrent))
         memory.inFlight.add(fingerprint)
         try {
-          const postId = await send(createPost(attempt, uploads))
+          const postId = await sendUntilAnswered(() => createPost(attempt, uploads))
           if (!postId || !isUuid(postId)) throw new Error('publish RPC returned an invalid post ID')
           memory.uncertain.add(fingerprint)
           return { kind: 'created', fingerprint, postId, uploads }
