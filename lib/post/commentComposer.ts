@@ -57,7 +57,7 @@ export interface NewComment {
 
 type CommentRow = Omit<TablesInsert<'comments'>, 'author_id'>
 
-/** How a comment is stored; one that had arrived already, without an answer, comes as null. */
+/** How a comment is stored; null when it can't be read back. */
 const COMMENT: FormKind<NewComment, CommentRow, CommentRecord | null> = {
   bucket: 'comment-images',
   async prepare({ postId, body, parentId, photo }, upload) {
@@ -77,7 +77,10 @@ const COMMENT: FormKind<NewComment, CommentRow, CommentRecord | null> = {
       .from('comments')
       .upsert({ ...comment, author_id }, { ignoreDuplicates: true })
       .select(COMMENT_SELECT)
-    return { ...reply, data: reply.data?.[0] ?? null }
+    if (reply.error || reply.data.length) return { ...reply, data: reply.data?.[0] ?? null }
+    // It had arrived already, without an answer.
+    const { data } = await commentRows().eq('id', comment.id!).maybeSingle()
+    return { ...reply, data }
   },
 }
 

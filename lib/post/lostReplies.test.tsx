@@ -175,7 +175,8 @@ test('the shelf that a member just made is not refused as a second one', async (
   expect(created).toHaveBeenCalledTimes(2)
 })
 
-test('a long thread is read whole, comments of one moment included', async () => {
+/** A post with more comments than one page shows. */
+async function addLongThread() {
   const thread = await addPost(backend, member)
   const at = '2026-01-01T00:00:00Z'
   const rows = Array.from({ length: 41 }, (_, n) => ({
@@ -185,11 +186,26 @@ test('a long thread is read whole, comments of one moment included', async () =>
     created_at: at,
   }))
   await backend.operator().from('comments').insert(rows).throwOnError()
+  return thread
+}
 
+test('a long thread is read whole, comments of one moment included', async () => {
+  const thread = await addLongThread()
   const comments = render(() => useComments(thread, new Set()))
   await waitFor(() => expect(comments.current.data).toHaveLength(20))
   while (comments.current.hasNextPage) await act(() => comments.current.fetchNextPage())
   expect(new Set(comments.current.data?.map(({ body }) => body)).size).toBe(41)
+})
+
+test('a new comment shows at once below a long thread, though its first answer got lost', async () => {
+  const thread = await addLongThread()
+  const comments = render(() => useComments(thread, new Set()))
+  const composer = render(() => useCommentComposer(thread, () => {}))
+  await waitFor(() => expect(comments.current.data).toHaveLength(20))
+  act(() => composer.current.setBody('The newest'))
+  loseReply('/rest/v1/comments')
+  await act(async () => composer.current.send())
+  await waitFor(() => expect(comments.current.data?.at(-1)?.body).toBe('The newest'))
 })
 
 test('a post that is gone already counts as deleted', async () => {
