@@ -166,18 +166,28 @@ test('an unregister waits three seconds for a claim at most', async () => {
   expect(mockBackend.remove).toHaveBeenCalledTimes(1)
 })
 
+test('one lost answer keeps no device tied to who signs out', async () => {
+  const app = startApp()
+  await app.registerPushTokenAsync('mei')
+  mockBackend.remove.mockResolvedValueOnce({ error: { message: 'offline' } })
+  await app.signOutAndUnregisterPushToken()
+  expect(mockBackend.remove).toHaveBeenCalledTimes(2)
+  expect(await app.storage.getItem('push-token')).toBeNull()
+})
+
 test('a tie that could not be deleted is found again after a restart', async () => {
   let app = startApp()
   mockBackend.claim.mockResolvedValueOnce({ error: { message: 'timeout' } })
   await app.registerPushTokenAsync('mei')
-  mockBackend.remove.mockResolvedValueOnce({ error: { message: 'offline' } })
+  mockBackend.remove.mockResolvedValue({ error: { message: 'offline' } })
   await app.unregisterPushTokenAsync()
   expect(await app.storage.getItem('push-token')).toBe('token')
 
   app = startApp()
+  mockBackend.remove.mockClear().mockResolvedValue({ error: null })
   await app.storage.setItem('push-token', 'token')
   await app.unregisterPushTokenAsync()
-  expect(mockBackend.remove).toHaveBeenCalledTimes(2)
+  expect(mockBackend.remove).toHaveBeenCalledTimes(1)
   expect(await app.storage.getItem('push-token')).toBeNull()
 })
 

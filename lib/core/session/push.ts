@@ -4,6 +4,7 @@ import Constants, { ExecutionEnvironment } from 'expo-constants'
 import * as Device from 'expo-device'
 import * as Notifications from 'expo-notifications'
 
+import { untilAnswered } from '@/lib/core/backend/refusals'
 import { supabase } from '@/lib/core/backend/supabase'
 import { settings } from '@/lib/core/settings'
 import {
@@ -179,7 +180,9 @@ function warnAndReport(error: unknown, warning: string, context: string): void {
 }
 
 async function deleteTie(token: string): Promise<boolean> {
-  const { error } = await supabase.from('push_tokens').delete().eq('expo_push_token', token)
+  const { error } = await untilAnswered(() =>
+    supabase.from('push_tokens').delete().eq('expo_push_token', token),
+  )
   if (!error) return true
   warnAndReport(
     error,
