@@ -30,7 +30,7 @@ function OwnCollection({ uid }: { uid: string }) {
 
   const renderHeader = (action?: ReactElement) => (
     <View className="gap-4 px-4 pb-4 pt-2">
-      <View className="min-h-11 flex-row items-center justify-between gap-3">
+      <View className="min-h-11 flex-row flex-wrap items-center justify-between gap-x-3 gap-y-2">
         <Text accessibilityRole="header" className="shrink text-2xl text-ink font-display">
           {t('title')}
         </Text>

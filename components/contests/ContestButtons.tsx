@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View, type StyleProp, type ViewStyle } from 'react-native'
 
+import { CentredText } from '@/components/core/CentredText'
 import { Icon } from '@/components/core/Icon'
 import { useContestColors, type ContestPalette } from '@/lib/contests/look'
 import type { ContestPhase } from '@/lib/contests/phases'
@@ -58,17 +59,11 @@ export function ContestButton({
   ]
   const content = (
     <>
-      <Text
-        style={{
-          flexShrink: 1,
-          color: text,
-          fontSize: small ? 11 : 13,
-          fontWeight: '600',
-          textAlign: 'center',
-        }}
+      <CentredText
+        style={{ flexShrink: 1, color: text, fontSize: small ? 11 : 13, fontWeight: '600' }}
       >
         {label}
-      </Text>
+      </CentredText>
       {leads && <Icon name="arrow-forward" size={14} color={text} />}
     </>
   )
