@@ -15,10 +15,17 @@ const isUpload = (input: RequestInfo | URL, init?: RequestInit) =>
   init.method !== 'GET' &&
   String(input instanceof Request ? input.url : input).includes('/storage/v1/object/')
 
-let lastLate: { request: string; at: number } | undefined
+type Call = Parameters<typeof fetch>
+let lastLate: { call: Call; at: number } | undefined
 
-function limitOf(request: string) {
-  const isRepetition = lastLate?.request === request && Date.now() - lastLate.at < AT_ONCE_MS
+const isSameCall = ([input, init]: Call, [other, otherInit]: Call) =>
+  String(input) === String(other) &&
+  init?.method === otherInit?.method &&
+  init?.body === otherInit?.body
+
+function limitOf(call: Call) {
+  const isRepetition =
+    !!lastLate && Date.now() - lastLate.at < AT_ONCE_MS && isSameCall(lastLate.call, call)
   if (isRepetition) lastLate = undefined
   return isRepetition ? REPETITION_LIMIT_MS : LIMIT_MS
 }
@@ -42,15 +49,14 @@ export async function fetchInTime(input: RequestInfo | URL, init?: RequestInit):
   if (callersSignal?.aborted) passOn()
   callersSignal?.addEventListener('abort', passOn)
 
-  const request = [init?.method, input, init?.body].join(' ')
   let isLate = false
   const timer = setTimeout(
     () => {
       isLate = true
-      lastLate = { request, at: Date.now() }
+      lastLate = { call: [input, init], at: Date.now() }
       limit.abort()
     },
-    isUpload(input, init) ? UPLOAD_LIMIT_MS : limitOf(request),
+    isUpload(input, init) ? UPLOAD_LIMIT_MS : limitOf([input, init]),
   )
   try {
     const sentAt = Date.now()
