@@ -179,6 +179,7 @@ function Order({ order, join, refresh }: OrderProps) {
         order={order}
         saved={saved}
         chosen={isChoosing ? chosen : undefined}
+        isSending={joining.isPending}
         onChoose={(itemId, quantity) =>
           setChoice({ ...choice, quantities: { ...choice.quantities, [itemId]: quantity } })
         }
