@@ -123,7 +123,6 @@ test('a form of unknown fate stays as it was sent, and arrives once', async () =
   await name.fill(UNANSWERED)
   const proposals = '**/rest/v1/catalog_items*'
   await page.route(proposals, async (route) => {
-    if (route.request().method() === 'GET') return route.fallback()
     await route.fetch()
     await route.abort()
   })

@@ -138,8 +138,9 @@ test('a text whose answer is lost is sent, and so is its edit', async () => {
 
 test('one that stays unanswered comes back, and is there once when it is sent again', async () => {
   changeText(room, typed('only once'))
-  loseReply('/rest/v1/chat_messages', 2)
+  cutLine(['/rest/v1/chat_messages', 'reply'])
   await sendText(room)
+  reconnect()
   expect(alerts).toHaveBeenCalledTimes(1)
   expect(roomText(room).input).toBe('only once')
   await sendText(room)
@@ -149,8 +150,9 @@ test('one that stays unanswered comes back, and is there once when it is sent ag
 
 test('it leaves the field by itself once it stands among the messages', async () => {
   changeText(room, typed('here already'))
-  loseReply('/rest/v1/chat_messages', 2)
+  cutLine(['/rest/v1/chat_messages', 'reply'])
   await sendText(room)
+  reconnect()
   expect(roomText(room).input).toBe('here already')
   const { unmount } = render(() =>
     useArrivedText(room, useQuery(messagesQuery(room)).data?.rows ?? []),

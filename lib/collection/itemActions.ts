@@ -5,7 +5,6 @@ import { collectionComposeName } from '@/lib/collection/itemForm'
 import {
   collectionItemKey,
   collectionStatsKey,
-  refreshCollection,
   showItem,
   showItemChange,
 } from '@/lib/collection/itemReads'
@@ -24,7 +23,6 @@ import {
   useOwnCollection,
 } from '@/lib/collection/ownCollection'
 import { queueCollectionCompose } from '@/lib/compose/collectionHandoff'
-import { isTransientError } from '@/lib/core/backend/transient'
 import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
 import { queryClient } from '@/lib/core/queryClient'
 import type { AuthOperation } from '@/lib/core/session/authOperation'
@@ -58,7 +56,6 @@ export function useItemActions(item: CollectionItemRecord) {
     onError: (error, { action }) => {
       if (!isCollectionOwner(uid)) return
       setFailure({ action, text: failureText(action, error) })
-      if (isTransientError(error)) void refreshCollection(uid)
     },
   })
 

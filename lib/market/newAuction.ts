@@ -123,7 +123,6 @@ export function useNewAuction() {
       replaceScreen('market/index')
     },
     onError: (error) => showSendingFailure(t('failedTitle'), error),
-    // Also without an answer: it may have arrived.
     onSettled: () => void refreshQueries(OWN_AUCTIONS_KEY, OPEN_AUCTIONS_KEY),
   })
   return { submit: mutate, isSubmitting: isPending, isUnanswered: !!unanswered, progress }

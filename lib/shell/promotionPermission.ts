@@ -1,8 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { Alert } from 'react-native'
 
+import { showFailure } from '@/lib/core/alerts'
 import { useAuthOperation } from '@/lib/core/session/authOperation'
-import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
 import { readPromotionConsent, savePromotionConsent } from '@/lib/shell/consent'
@@ -65,7 +64,7 @@ export function usePromotionPermission({
       }
     } catch (error) {
       if (operation.isCurrent()) {
-        Alert.alert(i18n.t('common:error.saveFailed'), userMessage(error))
+        showFailure(i18n.t('common:error.saveFailed'), error)
       }
     }
     saveInFlight.current = false
