@@ -9,6 +9,7 @@ import { useSessionStore, type SessionState } from '@/lib/core/session/session'
 jest.mock('expo-router', () => ({
   useRouter: () => ({ canGoBack: () => false }),
   useNavigation: () => ({}),
+  useIsFocused: () => true,
 }))
 
 const signIn = (uid: string | null) =>
