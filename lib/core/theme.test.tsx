@@ -1,15 +1,15 @@
-import { act, renderHook } from '@testing-library/react-native'
-import { colorScheme } from 'nativewind'
+import { renderHook } from '@testing-library/react-native'
 import type { PropsWithChildren } from 'react'
-import { StatusBar } from 'react-native'
+import { StatusBar, useColorScheme } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
 
 import { useInsets, useThemeColors } from '@/lib/core/theme'
 
 test('colours follow the scheme', () => {
-  const { result } = renderHook(useThemeColors)
+  const { result, rerender } = renderHook(useThemeColors)
   expect(result.current.ink).toBe('#1c1d2b')
-  act(() => colorScheme.set('dark'))
+  jest.mocked(useColorScheme).mockReturnValue('dark')
+  rerender({})
   expect(result.current.ink).toBe('#ececf2')
 })
 
