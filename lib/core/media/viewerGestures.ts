@@ -80,6 +80,7 @@ export function useViewerGestures({ width, height, enabled, onClose }: ViewerGes
   const pan = Gesture.Pan()
     .withTestId('viewer-pan')
     .enabled(enabled)
+    .simultaneousWithExternalGesture(pinch)
     .onUpdate((event) => {
       if (scale.get() > ZOOMED_EPS) {
         const maxX = overhang(scale.get(), width)
@@ -136,7 +137,7 @@ export function useViewerGestures({ width, height, enabled, onClose }: ViewerGes
   }))
 
   return {
-    gesture: Gesture.Exclusive(Gesture.Simultaneous(pinch, pan), tap),
+    gesture: Gesture.Race(pinch, Gesture.Exclusive(pan, tap)),
     zoomed,
     reset,
     pageStyle,
