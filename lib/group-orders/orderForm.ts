@@ -72,6 +72,9 @@ export const startForm = (now: number, draft: Partial<OrderForm> = {}): OrderFor
   items: draft.items?.map(newItem) ?? [newItem()],
 })
 
+/** What drafts of the form are like. */
+export const EXAMPLE_ORDER = { ...startForm(0), descImages: [{ uri: '' }], invitees: [''] }
+
 /** The form with another address for each photo, or without it. */
 export function mapFormPhotos<Part extends Partial<OrderForm>>(
   form: Part,

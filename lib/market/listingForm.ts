@@ -76,6 +76,13 @@ const sharedFields = (boxCondition?: string): SharedFields => ({
   takeAll: '',
 })
 
+/** What drafts of the form are like. */
+export const EXAMPLE_LISTING = {
+  ...sharedFields(),
+  disclosures: [''],
+  items: [{ ...newItem(), images: [{ uri: '' }] }],
+}
+
 /** The state of the form in which one to ten items are put on the market. */
 export function useListingForm({ catalogItemId, collectionItemId, boxCondition }: ListingOrigin) {
   const [shared, setShared] = useState(() => sharedFields(boxCondition))
@@ -127,7 +134,8 @@ export const mapListingPhotos = <Part extends Partial<ListingForm>>(
   ...form,
   items: form.items?.map((item) => ({
     ...item,
-    images: item.images.flatMap((photo) => {
+    // A draft's items may lack something, too.
+    images: (item.images ?? []).flatMap((photo) => {
       const uri = change(photo.uri)
       return uri ? [{ ...photo, uri }] : []
     }),

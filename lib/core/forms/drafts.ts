@@ -30,6 +30,23 @@ const chatDraftKey = (uid: string, conversationId: string) =>
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null
 
+/**
+ * Whether a stored value is built like an example, each part of the same kind. It may lack parts, and
+ * null in the example stands for anything.
+ */
+export function isLike(value: unknown, example: unknown): boolean {
+  if (value === undefined || example === null) return true
+  if (Array.isArray(example)) {
+    return Array.isArray(value) && value.every((entry) => isLike(entry, example[0] ?? null))
+  }
+  if (!isRecord(example)) return typeof value === typeof example
+  return (
+    isRecord(value) &&
+    !Array.isArray(value) &&
+    Object.entries(example).every(([name, part]) => isLike(value[name], part))
+  )
+}
+
 export async function saveDraft<Data>(
   kind: DraftKind,
   owner: DraftOwner,

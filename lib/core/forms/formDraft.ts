@@ -10,6 +10,7 @@ import {
 } from '@/lib/core/forms/draftImages'
 import {
   clearDraft,
+  isLike,
   loadDraft,
   saveDraft,
   type DraftKind,
@@ -26,6 +27,8 @@ import { toast } from '@/lib/core/toast'
 interface DraftedForm<Data extends object> {
   /** The form as it stands. */
   read: () => Data
+  /** What drafts are to be like (`isLike`); others count as none. */
+  example: object
   /** Fills the form. Drafts of older versions may lack what the form has now. */
   apply: (data: Partial<Data>) => void
   /** The data with another address for each photo, or without the photo where `change` gives null. */
@@ -66,7 +69,11 @@ export function useFormDraft<Data extends object, Call, Stored>(
   const latest = useLatestRef({ owner, form })
   const navigation = useNavigation()
 
-  const load = () => loadDraft<Draft>(kind, owner)
+  async function load(): Promise<DraftRecord<Draft> | null> {
+    const draft = await loadDraft<Draft>(kind, owner)
+    const example = { ...form.example, unanswered: { call: {}, paths: [''] } }
+    return draft && isLike(draft.data, example) ? draft : null
+  }
 
   async function store(unanswered: Attempt<Call> | undefined): Promise<DraftRecord<Draft>> {
     const data: Draft = { ...form.read(), unanswered }
