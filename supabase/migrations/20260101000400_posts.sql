@@ -477,7 +477,7 @@ create trigger limit_shelves after insert on public.post_shelves for each row
   execute function private.limit_rows('owner_id', '20', '展示櫃數量已達上限（最多 20 個）');
 
 select private.protect_table('public.post_shelves');
-grant select, insert (owner_id, name, sort_order), update (name), delete
+grant select, insert (id, owner_id, name, sort_order), update (name), delete
   on public.post_shelves to authenticated;
 create policy members_select on public.post_shelves for select to authenticated using (true);
 create policy own_insert on public.post_shelves for insert to authenticated

@@ -35,7 +35,7 @@ const MEMBER_WRITES: Record<string, { insert?: string; update?: string; delete?:
   notifications: { update: 'is_read' },
   post_likes: { insert: 'post_id user_id', delete: true },
   post_shelf_items: { insert: 'shelf_id post_id', delete: true },
-  post_shelves: { insert: 'owner_id name sort_order', update: 'name', delete: true },
+  post_shelves: { insert: 'id owner_id name sort_order', update: 'name', delete: true },
   post_templates: {
     insert: 'owner_id name categories scale caption is_nsfw profile_only shelf_ids sort_order',
     update: 'name categories scale caption is_nsfw profile_only shelf_ids sort_order',
