@@ -22,6 +22,7 @@ const config: ExpoConfig = {
   icon: './assets/brand/icon.png',
   android: {
     package: 'com.tandrelix.app',
+    versionCode: 1,
     adaptiveIcon: {
       foregroundImage: './assets/brand/icon-foreground.png',
       backgroundColor: palette.light.accent,
