@@ -170,16 +170,16 @@ export const contestListQuery = (isGuest: boolean) =>
 
 export const contestDetailKey = (id: string) => ['contest-detail', id]
 
+export async function fetchContestDetail(id: string, isGuest = false) {
+  const detail = parseContestDetail(await callContest('contest_detail', { p_contest: id }, isGuest))
+  if (!detail) throw new Error('contest_detail: unexpected shape')
+  return detail
+}
+
 export const contestDetailQuery = (id: string, isGuest = false) =>
   queryOptions({
     queryKey: [`contest-detail${audience(isGuest)}`, id],
-    queryFn: async () => {
-      const detail = parseContestDetail(
-        await callContest('contest_detail', { p_contest: id }, isGuest),
-      )
-      if (!detail) throw new Error('contest_detail: unexpected shape')
-      return detail
-    },
+    queryFn: () => fetchContestDetail(id, isGuest),
     staleTime: 15_000,
   })
 

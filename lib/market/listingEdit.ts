@@ -10,7 +10,7 @@ import { wholeNumber } from '@/lib/core/texts/money'
 import { normalizeDisclosures, type ConditionValue } from '@/lib/market/condition'
 import { LISTING_MAX_IMAGES, type ListingField } from '@/lib/market/listings'
 
-async function fetchEditedListing(id: string, signal: AbortSignal) {
+export async function fetchEditedListing(id: string, signal = new AbortController().signal) {
   const { data } = await supabase
     .from('listings')
     .select(

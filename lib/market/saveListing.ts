@@ -15,6 +15,7 @@ import { legacyHintFor, needsOpenedStateForLegacy } from '@/lib/market/condition
 import {
   assertSeen,
   editedListing,
+  fetchEditedListing,
   followListing,
   formOf,
   listingDiff,
@@ -107,7 +108,7 @@ export function useSaveListing(
   const { mutate, isPending } = useMutation({
     mutationFn: async () => {
       const uid = requireMember(memberUid)
-      const latest = await queryClient.fetchQuery({ ...editedListing(id), staleTime: 0 })
+      const latest = await fetchEditedListing(id)
       const current = followListing(form, listing, latest, memory.uploaded)
       try {
         assertSeen(latest, current, memory)
