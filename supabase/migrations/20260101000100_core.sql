@@ -151,21 +151,22 @@ end
 $$;
 grant execute on function private.assert_own_path(text) to authenticated;
 
--- What the caller has published with this photo, by the table that lists the photos and its column
--- for what they belong to. Phones repeat a call whose answer got lost, and no two uploads share a
--- name, so whoever publishes looks here first. Only the caller names files of the own folder.
-create function private.published_with(p_images regclass, p_column name, p_path text) returns uuid
+-- What the caller has published with these photos, as far as they are left, by the table that lists
+-- the photos and its column for what they belong to. Phones repeat a call whose answer got lost, and no
+-- two uploads share a name, so whoever publishes looks here first. Only the caller names files of the
+-- own folder.
+create function private.published_with(p_images regclass, p_column name, p_paths text[]) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   v_id uuid;
 begin
   perform private.assert_member();
-  if private.is_own_path(p_path) then
-    -- The first call may still be under way.
-    perform private.take_turns(p_path);
-    execute format('select %I from %s where storage_path = $1 limit 1', p_column, p_images)
-    into v_id using p_path;
-  end if;
+  -- The first call may still be under way.
+  perform private.take_turns(p_paths[1]);
+  execute format(
+    'select %I from %s where storage_path = any ($1) and private.is_own_path(storage_path) limit 1',
+    p_column, p_images
+  ) into v_id using p_paths;
   return v_id;
 end
 $$;

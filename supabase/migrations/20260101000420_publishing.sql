@@ -95,7 +95,9 @@ create function public.create_post_with_media(
 language plpgsql security definer set search_path = '' as $$
 declare
   v_tags constant uuid[] := private.without_repeats(p_tag_ids);
-  v_post uuid := private.published_with('public.post_images', 'post_id', p_images -> 0 ->> 'path');
+  v_post uuid := private.published_with(
+    'public.post_images', 'post_id', array(select jsonb_path_query(p_images, '$[*].path') #>> '{}')
+  );
 begin
   if v_post is not null then
     return v_post;

@@ -281,7 +281,8 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_count constant integer := coalesce(jsonb_array_length(p_listings), 0);
   v_published constant uuid := private.published_with(
-    'public.listing_images', 'listing_id', p_listings #>> '{0, image_paths, 0}'
+    'public.listing_images', 'listing_id',
+    array(select jsonb_path_query(p_listings, '$[*].image_paths[*]') #>> '{}')
   );
   v_group uuid;
   v_input jsonb;

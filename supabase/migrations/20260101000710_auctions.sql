@@ -74,7 +74,7 @@ create function public.create_auction_with_images(
 ) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_id uuid := private.published_with('public.auction_images', 'auction_id', p_image_paths[1]);
+  v_id uuid := private.published_with('public.auction_images', 'auction_id', p_image_paths);
 begin
   if v_id is not null then
     return v_id;

@@ -321,7 +321,8 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_item_count constant integer := coalesce(jsonb_array_length(nullif(p_items, 'null')), 0);
   v_order uuid := private.published_with(
-    'public.group_order_images', 'group_order_id', p_items -> 0 ->> 'image_path'
+    'public.group_order_images', 'group_order_id',
+    array(select jsonb_path_query(p_items, '$[*].image_path') #>> '{}')
   );
   v_item uuid;
   v_input jsonb;
