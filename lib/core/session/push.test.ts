@@ -243,15 +243,24 @@ test('a sign-out that fails reaches the caller, and the device may register agai
 
 test('a sign-out without an answer fails after some seconds, and then leaves the member in', async () => {
   jest.useFakeTimers()
-  const { registerPushTokenAsync, signOutAllDevices, SIGN_OUT_PATIENCE_MS } = startApp()
+  const {
+    registerPushTokenAsync,
+    onPushRegistrationLost,
+    signOutAllDevices,
+    SIGN_OUT_PATIENCE_MS,
+  } = startApp()
   await registerPushTokenAsync('mei')
+  const onLost = jest.fn()
+  onPushRegistrationLost(onLost)
   const answer = held(mockBackend.remove, { error: null })
   const signedOut = signOutAllDevices()
   const outcome = expect(signedOut).rejects.toThrow('timeout')
   await jest.advanceTimersByTimeAsync(SIGN_OUT_PATIENCE_MS)
   await outcome
+  expect(onLost).toHaveBeenCalledTimes(1)
   answer()
   await settle()
+  expect(onLost).toHaveBeenCalledTimes(2)
   expect(mockBackend.signOut).not.toHaveBeenCalled()
 })
 
