@@ -1,12 +1,11 @@
 import type { Session } from '@supabase/supabase-js'
 
+import { isNoRow } from '@/lib/core/backend/refusals'
 import { supabase } from '@/lib/core/backend/supabase'
 import type { ProfileRecord } from '@/lib/core/session/session'
 import { isAalRequiredError, rawErrorMessage } from '@/lib/core/texts/errors'
 
 const RETRY_WAITS_MS = [400, 800]
-/** The error of an answer that found no profile. */
-export const NO_ROW = 'PGRST116'
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
@@ -22,7 +21,7 @@ export async function fetchOwnProfile(): Promise<ProfileRecord | null> {
   for (let tries = 0; ; tries++) {
     const { data, error, status } = await readOwnProfile()
     if (!error) return data
-    if (error.code === NO_ROW) return null
+    if (isNoRow(error)) return null
     if (isAalRequiredError(error)) throw error
     console.warn('[bootstrap] profile 載入失敗（非查無）:', error.code, error.message)
     const pause = RETRY_WAITS_MS[tries]

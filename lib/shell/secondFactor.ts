@@ -1,12 +1,13 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 
+import { isNoRow } from '@/lib/core/backend/refusals'
 import { supabase } from '@/lib/core/backend/supabase'
 import { sameAuthSession } from '@/lib/core/session/authSession'
 import { useSessionStore } from '@/lib/core/session/session'
 import { UserFacingError } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
-import { NO_ROW, readOwnProfile } from '@/lib/shell/ownProfile'
+import { readOwnProfile } from '@/lib/shell/ownProfile'
 
 /**
  * Loads the member's profile and lets them in, or answers why it could not be read. Somebody
@@ -15,7 +16,7 @@ import { NO_ROW, readOwnProfile } from '@/lib/shell/ownProfile'
 async function enter(): Promise<PostgrestError | null> {
   const { data: auth } = await supabase.auth.getSession()
   const { data: profile, error } = await readOwnProfile()
-  if (error && error.code !== NO_ROW) return error
+  if (error && !isNoRow(error)) return error
   const { session, setAuth } = useSessionStore.getState()
   // Whoever signed out meanwhile stays out.
   if (sameAuthSession(session, auth.session)) setAuth(auth.session, profile, false)
