@@ -43,10 +43,12 @@ afterEach(() => {
   line = (_url, send) => send()
 })
 
-/** The line dies whenever the backend has taken the post. */
+/** The line dies whenever the backend has taken the post, also for a look whether it is there. */
 const loseReply: typeof line = async (url, send) => {
   const reply = await send()
-  if (url.endsWith(CREATE)) throw new TypeError('Network request failed')
+  if (url.endsWith(CREATE) || url.includes('post_images?')) {
+    throw new TypeError('Network request failed')
+  }
   return reply
 }
 
@@ -124,20 +126,19 @@ test('a post goes out with its photos in their order, on its shelf and for sale'
   expect(items).toEqual([{ shelf_id: shelf.data.id }])
 })
 
-test('a post whose first reply got lost is published once, and for sale as it was meant', async () => {
-  let isLost = false
-  line = (url, send) => {
-    if (isLost || !url.endsWith(CREATE)) return send()
-    isLost = true
-    return loseReply(url, send)
-  }
-  expect(await publish({ ...FORM, saleOn: true, salePrice: '120' })).toMatchObject({
-    kind: 'published',
-    failed: { sale: false },
-  })
-  expect(isLost).toBe(true)
-  expect(await posts()).toMatchObject([{ caption: 'hi', for_sale: true, sale_price: 120 }])
-})
+test.each([1, 2])(
+  'a post of %i lost replies is published once, and for sale as meant',
+  async (lost) => {
+    let left = lost
+    line = (url, send) => (left && url.endsWith(CREATE) && left-- ? loseReply(url, send) : send())
+    expect(await publish({ ...FORM, saleOn: true, salePrice: '120' })).toMatchObject({
+      kind: 'published',
+      failed: { sale: false },
+    })
+    expect(left).toBe(0)
+    expect(await posts()).toMatchObject([{ caption: 'hi', for_sale: true, sale_price: 120 }])
+  },
+)
 
 test('with every reply lost there is one post with whole pictures, and the same one asks', async () => {
   line = loseReply
