@@ -54,7 +54,6 @@ function EditForm({ post }: { post: EditedPost }) {
   const { busy, progress, save } = useSavePost(post, form)
   const { isDeleting, confirmDelete } = useDeletePost({
     postId: post.id,
-    imagePaths: post.post_images.map((image) => image.storage_path),
     onDeleted: useLeaveDeleted(post.id),
   })
   const { media, labels } = form

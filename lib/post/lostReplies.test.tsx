@@ -228,7 +228,7 @@ test('a new comment shows at once below a long thread, though its first answer g
 
 test('a post that is gone already counts as deleted', async () => {
   const deleted = jest.fn()
-  const deletion = render(() => useDeletePost({ postId, imagePaths: [], onDeleted: deleted }))
+  const deletion = render(() => useDeletePost({ postId, onDeleted: deleted }))
   cutLine(['/rest/v1/posts', 'reply'])
   await act(async () => deletion.current.confirmDelete())
   await waitFor(() => expect(alerts).toHaveBeenCalledTimes(2))
