@@ -72,7 +72,7 @@ export function useFormDraft<Data extends object, Call, Stored>(
   async function load(): Promise<DraftRecord<Draft> | null> {
     const draft = await loadDraft<Draft>(kind, owner)
     const example = { ...form.example, unanswered: { call: {}, paths: [''] } }
-    return draft && isLike(draft.data, example) ? draft : null
+    return draft?.data && isLike(draft.data, example) ? draft : null
   }
 
   async function store(unanswered: Attempt<Call> | undefined): Promise<DraftRecord<Draft>> {
