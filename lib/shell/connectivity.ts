@@ -3,9 +3,17 @@ import { focusManager, onlineManager } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { AppState } from 'react-native'
 
+import { queryClient } from '@/lib/core/queryClient'
+
 // The query cache learns whether there is a network, and whether anybody looks at the app.
 NetInfo.addEventListener(({ isConnected }) => onlineManager.setOnline(isConnected === true))
-AppState.addEventListener('change', (state) => focusManager.setFocused(state === 'active'))
+let changedAt = Date.now()
+AppState.addEventListener('change', (state) => {
+  // To a clock that was set back, whatever was read before looks new for hours.
+  if (Date.now() < changedAt) void queryClient.invalidateQueries({ refetchType: 'none' })
+  changedAt = Date.now()
+  focusManager.setFocused(state === 'active')
+})
 
 /** Until the phone has reported otherwise, the app counts as online. */
 export function useIsOffline(): boolean {
