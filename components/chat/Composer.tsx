@@ -1,4 +1,4 @@
-import type { RefObject } from 'react'
+import { useEffect, useRef, type RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Text, TextInput, View } from 'react-native'
 
@@ -16,6 +16,7 @@ import { personName } from '@/lib/core/texts/people'
 import { useThemeColors } from '@/lib/core/theme'
 
 const MESSAGE_MAX = 2000
+const SLIP_MS = 500
 
 interface ComposerProps {
   conversationId: string
@@ -46,7 +47,17 @@ export function Composer({
   const isSending = onItsWay !== undefined
   const { store, isStoring } = useStoreEdit(conversationId)
 
+  const editEndedAt = useRef(0)
+  useEffect(() => {
+    if (!isEditing) return
+    return () => {
+      editEndedAt.current = Date.now()
+    }
+  }, [isEditing])
+
   const send = () => {
+    // Whoever taps "Update" twice doesn't mean the text that the edit had put aside.
+    if (Math.abs(Date.now() - editEndedAt.current) < SLIP_MS) return
     void sendText(conversationId)
     onSend()
   }

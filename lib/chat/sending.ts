@@ -60,13 +60,16 @@ export async function sendText(conversationId: string): Promise<void> {
   try {
     await messageComes(
       conversationId,
-      insertMessage({
-        conversation_id: conversationId,
-        sender_id: uid,
-        send_key: sendKey,
-        body: text,
-        reply_to_id: replyTo?.id,
-      }),
+      insertMessage(
+        {
+          conversation_id: conversationId,
+          sender_id: uid,
+          send_key: sendKey,
+          body: text,
+          reply_to_id: replyTo?.id,
+        },
+        earlier?.sendKey === sendKey,
+      ),
     )
     changeText(conversationId, sendingDone(sendKey))
   } catch (error) {
@@ -87,6 +90,7 @@ export function useArrivedText(conversationId: string, rows: readonly ChatMessag
 }
 
 interface OutgoingPhoto {
+  uid: string
   photo: PickedImage
   /** As chosen when the photo was sent: uploading takes its time. */
   replyTo: ChatMessage | null
@@ -95,8 +99,7 @@ interface OutgoingPhoto {
 
 async function storePhoto(
   conversationId: string,
-  uid: string,
-  { photo, replyTo, sendKey }: OutgoingPhoto,
+  { uid, photo, replyTo, sendKey }: OutgoingPhoto,
 ): Promise<ChatMessage> {
   return withUploads(
     'chat-images',
@@ -126,9 +129,9 @@ async function storePhoto(
 /** Sends photos one at a time. */
 export function useSendPhoto(conversationId: string) {
   const { mutate, isPending } = useMutation({
-    mutationFn: (sent: OutgoingPhoto) => {
-      const uid = requireMember(getGuestMode().memberUid)
-      return messageComes(conversationId, storePhoto(conversationId, uid, sent))
+    mutationFn: async (sent: OutgoingPhoto) => {
+      requireMember(sent.uid)
+      return messageComes(conversationId, storePhoto(conversationId, sent))
     },
     onSuccess: (_, { replyTo }) => changeText(conversationId, replyEnded(replyTo)),
     onError(error, sent) {
@@ -148,7 +151,10 @@ export function useSendPhoto(conversationId: string) {
   })
   return {
     isSending: isPending,
-    send: (photo: PickedImage) =>
-      mutate({ photo, replyTo: roomText(conversationId).replyTo, sendKey: Crypto.randomUUID() }),
+    send(photo: PickedImage) {
+      const uid = requireMember(getGuestMode().memberUid)
+      const { replyTo } = roomText(conversationId)
+      mutate({ uid, photo, replyTo, sendKey: Crypto.randomUUID() })
+    },
   }
 }
