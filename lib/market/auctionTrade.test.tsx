@@ -80,7 +80,7 @@ test('a bid counts, also when only its reply is lost; a refused one shows the ne
   await bid(rival, id, 300)
   cutLine(['/rpc/place_bid', 'reply'], ['/auction_bids', 'request'])
   await act(() => screen.current.bidding.mutateAsync(400).catch(() => {}))
-  expect(alerts).toHaveBeenCalledWith(expect.any(String), i18n.t('common:error.unanswered'))
+  expect(alerts).toHaveBeenCalledWith(expect.any(String), i18n.t('common:error.noAnswer'))
   reconnect()
 
   await bid(rival, id, 500)
