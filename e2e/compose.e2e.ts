@@ -78,7 +78,7 @@ test('three photos, cropped and put in order, become one post that is greeted on
   await operator().from('posts').delete().like('caption', 'Patrol at noon%').throwOnError()
 })
 
-test('a draft outlives the app, and a post whose reply was lost is not sent twice', async () => {
+test('a draft outlives the app, and a post whose replies were lost is not sent twice', async () => {
   const sable = await signIn('sable')
   const { page, context } = await openAppAs(sable, '/compose')
   await pickPhotos(page, PHOTOS.slice(0, 1))
@@ -90,7 +90,7 @@ test('a draft outlives the app, and a post whose reply was lost is not sent twic
   await page.goto(new URL('/compose', page.url()).href)
   await button(page, 'Continue editing').click()
   await page.getByText('Up to 9 photos, 1 selected').waitFor()
-  await context.route('**/rpc/create_post_with_media', async (route) => {
+  await context.route(/\/(rpc\/create_post_with_media|post_images\?)/, async (route) => {
     await route.fetch()
     await route.abort()
   })
