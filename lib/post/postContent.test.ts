@@ -22,11 +22,12 @@ test.each([
   { opened: 'old ab', own: 'old a', now: 'old abc', merged: 'old ac' },
   { opened: 'old ab', own: 'old abx', now: 'old Ab', merged: 'old Abx' },
   { opened: 'old ab', own: 'old aB', now: 'old Ab', merged: 'old AB' },
-  // What the form sent itself, perhaps in vain, is no news.
+  // What the form sent itself, perhaps in vain, is no news; what came beside it is.
+  { opened: 'old a', sent: 'old ax', own: 'old a', now: 'new axc', merged: 'new ac' },
   { opened: 'old a', sent: 'mine ax', own: 'old a', now: 'mine ax', merged: 'old a' },
   { opened: 'old a', sent: 'old A', own: 'old ax', now: 'old A', merged: 'old ax' },
   { opened: 'old a', sent: 'mine ax', own: 'mine ax', now: 'old a', merged: 'mine ax' },
 ])('$own, opened as $opened, where $now stands', ({ opened, sent, own, now, merged }) => {
-  const known = [content(opened), content(sent ?? opened)] as const
-  expect(mergeContent(content(own), known, content(now))).toEqual(content(merged))
+  const said = [content(opened), content(sent ?? opened)] as const
+  expect(mergeContent(content(own), said, content(now))).toEqual(content(merged))
 })

@@ -36,44 +36,45 @@ export const contentOfPost = (post: EditedPost): PostContent => ({
 const isSame = (one: unknown, other: unknown) => hashKey([one]) === hashKey([other])
 export const isSameContent = (one: PostContent, other: PostContent) => isSame(one, other)
 
-/** What a form changed of a post, but for its photos: those of two devices go together. */
-export const changedWords = (own: PostContent, opened: PostContent): Partial<PostContent> =>
+/** What a form said of its post: when it opened, then at each save, which may be stored unanswered. */
+export type Said = readonly [opened: PostContent, ...sent: PostContent[]]
+
+/** What a form changes of a post. What it only changes back counts, too. */
+const changesOf = (own: PostContent, said: Said): Partial<PostContent> =>
   Object.fromEntries(
     (Object.keys(own) as (keyof PostContent)[])
-      .filter((key) => key !== 'p_images' && !isSame(own[key], opened[key]))
+      .filter((key) => said.some((content) => !isSame(content[key], own[key])))
       .map((key) => [key, own[key]]),
   )
 
+/** The same but for its photos: those of two devices go together. */
+export function changedWords(own: PostContent, said: Said): Partial<PostContent> {
+  const { p_images: _, ...words } = changesOf(own, said)
+  return words
+}
+
 /**
- * Takes over what was changed elsewhere while a form was open, where the form changed nothing itself.
- * Photos that were added there stay in any case. `known` is what the form opened with, then what it
- * sent before: that may be stored without an answer.
+ * Takes over what was changed elsewhere while a form was open, where the form changes nothing itself.
+ * Photos that were added there stay in any case.
  */
-export function mergeContent(
-  own: PostContent,
-  known: readonly [opened: PostContent, ...sent: PostContent[]],
-  now: PostContent,
-): PostContent {
-  const [opened] = known
-  const isChangedOnlyElsewhere = (key: keyof PostContent) =>
-    isSame(own[key], opened[key]) && !known.some((content) => isSame(content[key], now[key]))
-  const taken = (Object.keys(own) as (keyof PostContent)[]).filter(isChangedOnlyElsewhere)
-  const merged = { ...own, ...Object.fromEntries(taken.map((key) => [key, now[key]])) }
-  if (taken.includes('p_images')) return merged
+export function mergeContent(own: PostContent, said: Said, now: PostContent): PostContent {
+  const [opened] = said
+  const changes = changesOf(own, said)
+  if (!changes.p_images) return { ...now, ...changes }
 
   type Image = PostContent['p_images'][number]
   const versionIn = ({ p_images }: PostContent, { path }: Image) =>
     p_images.find((image) => image.path === path)
   const isGone = (image: Image) => versionIn(opened, image) && !versionIn(now, image)
-  const isNews = (image: Image) => !known.some((content) => versionIn(content, image))
+  const isNews = (image: Image) => !said.some((content) => versionIn(content, image))
   /** A photo may also have been cropped elsewhere. */
   const latest = (image: Image) => {
     const stored = versionIn(now, image)
     const isOwn = !isSame(image, versionIn(opened, image))
-    return !stored || isOwn || known.some((content) => isSame(versionIn(content, image), stored))
+    return !stored || isOwn || said.some((content) => isSame(versionIn(content, image), stored))
       ? image
       : stored
   }
   const kept = own.p_images.filter((image) => !isGone(image)).map(latest)
-  return { ...merged, p_images: [...kept, ...now.p_images.filter(isNews)] }
+  return { ...now, ...changes, p_images: [...kept, ...now.p_images.filter(isNews)] }
 }

@@ -5,7 +5,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { loseReply, Phone, signIn } from '@/dev/testing/phone'
+import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { i18n } from '@/lib/core/texts/i18n'
 import { fetchEditedPost, usePostEditForm, type EditedPost } from '@/lib/post/postEdit'
@@ -96,6 +96,23 @@ test('a text that was changed on both is replaced only once its author knows', a
   const { caption, post_images } = await stored()
   expect([caption, post_images.length]).toEqual(['From the tablet', 2])
   expect(alerts).toHaveBeenCalledTimes(1)
+})
+
+test('a save that failed and is made again keeps what another phone changed before', async () => {
+  const phone = await openForm()
+  const tablet = await openForm()
+  phone.write('From the phone')
+  phone.addPhoto('file:///new')
+  await phone.save()
+  tablet.addPhoto('file:///other')
+  cutLine(['/rpc/update_post_with_media', 'request'])
+  await tablet.save()
+  expect(alerts).toHaveBeenCalledTimes(1)
+  reconnect()
+
+  await tablet.save()
+  const { caption, post_images } = await stored()
+  expect([caption, post_images.length]).toEqual(['From the phone', 3])
 })
 
 test('a save of which only the answer was lost is a save', async () => {
