@@ -1,7 +1,7 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
-import { useQuery } from '@tanstack/react-query'
+import { onlineManager, useQuery } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { useState } from 'react'
 import { Alert } from 'react-native'
@@ -146,6 +146,18 @@ test('one that stays unanswered comes back, and is there once when it is sent ag
   await sendText(room)
   expect(roomText(room)).toMatchObject({ input: '', outgoing: null })
   expect((await stored()).filter((body) => body === 'only once')).toHaveLength(1)
+})
+
+test('without a network, a text fails for certain each time that it is sent', async () => {
+  changeText(room, typed('nowhere'))
+  onlineManager.setOnline(false)
+  await sendText(room)
+  await sendText(room)
+  onlineManager.setOnline(true)
+  const failure = [i18n.t('chat:actions.sendFailedTitle'), i18n.t('errors:network'), undefined]
+  expect(alerts.mock.calls).toEqual([failure, failure])
+  expect(roomText(room).input).toBe('nowhere')
+  changeText(room, typed(''))
 })
 
 test('it leaves the field by itself once it stands among the messages', async () => {

@@ -103,15 +103,16 @@ export const sendingBegun: Step = (text) => {
   }
 }
 
+/** `isMissing`: the backend doesn't have it, so that it can go out as a new message. */
 export const sendingFailed =
-  (sendKey: string): Step =>
+  (sendKey: string, isMissing = false): Step =>
   (text) => {
     const { outgoing } = text
     if (outgoing?.sendKey !== sendKey || outgoing.isBack) return text
     return {
       ...withOwnText(text, (own) => restoreFailedText(own, outgoing.text)),
       replyTo: text.replyTo ?? (text.editing ? null : outgoing.replyTo),
-      outgoing: { ...outgoing, isBack: true },
+      outgoing: isMissing ? null : { ...outgoing, isBack: true },
     }
   }
 
