@@ -162,7 +162,7 @@ declare
 begin
   perform private.assert_member();
   -- The first call may still be under way.
-  perform private.take_turns(p_paths[1]);
+  perform private.take_turns(auth.uid() || p_paths[1]);
   execute format(
     'select %I from %s where storage_path = any ($1) and private.is_own_path(storage_path) limit 1',
     p_column, p_images

@@ -34,9 +34,7 @@ export interface FormKind<Form, Call, Stored> {
 }
 
 /** Keeps an attempt on the phone before it goes out; what this gives is called when it is answered. */
-export type KeepAttempt<Call> = (
-  attempt: Attempt<Call>,
-) => Promise<(isStored: boolean) => Promise<void>>
+type KeepAttempt<Call> = (attempt: Attempt<Call>) => Promise<(isStored: boolean) => Promise<void>>
 
 const reportUnkept = (error: unknown) =>
   reportBackgroundFailure(error, 'form not kept while sending')
