@@ -1,4 +1,4 @@
-import { useEffect, useRef, type RefObject } from 'react'
+import { useRef, type RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Text, TextInput, View } from 'react-native'
 
@@ -16,7 +16,7 @@ import { personName } from '@/lib/core/texts/people'
 import { useThemeColors } from '@/lib/core/theme'
 
 const MESSAGE_MAX = 2000
-const SLIP_MS = 500
+const DOUBLE_TAP_MS = 500
 
 interface ComposerProps {
   conversationId: string
@@ -47,17 +47,14 @@ export function Composer({
   const isSending = onItsWay !== undefined
   const { store, isStoring } = useStoreEdit(conversationId)
 
-  const editEndedAt = useRef(0)
-  useEffect(() => {
-    if (!isEditing) return
-    return () => {
-      editEndedAt.current = Date.now()
-    }
-  }, [isEditing])
-
+  const updatedAt = useRef(0)
+  const update = () => {
+    updatedAt.current = Date.now()
+    store()
+  }
   const send = () => {
     // Whoever taps "Update" twice doesn't mean the text that the edit had put aside.
-    if (Math.abs(Date.now() - editEndedAt.current) < SLIP_MS) return
+    if (Math.abs(Date.now() - updatedAt.current) < DOUBLE_TAP_MS) return
     void sendText(conversationId)
     onSend()
   }
@@ -99,7 +96,7 @@ export function Composer({
         <Button
           label={t(isEditing ? 'room.update' : 'room.send')}
           disabled={!input.trim() || (isEditing ? isStoring : isSending)}
-          onPress={isEditing ? store : send}
+          onPress={isEditing ? update : send}
           className="ml-1"
         />
       </View>
