@@ -33,6 +33,7 @@ import {
   isSameContent,
   mergeContent,
   type PostContent,
+  type Said,
 } from '@/lib/post/postContent'
 import { postEditKey } from '@/lib/post/postDetail'
 import { fetchEditedPost, type EditedPost, type PostEditForm } from '@/lib/post/postEdit'
@@ -99,7 +100,7 @@ async function isAccepted(decision: ContestEditDecision): Promise<boolean> {
 
 /** What an open form knows of its post. */
 interface EditMemory {
-  said: [PostContent, ...PostContent[]]
+  said: [...Said]
   /** What its author knows to be stored, perhaps: it may be replaced. */
   told: Partial<PostContent>[]
   /** New photos that are stored already, by their addresses on the phone. */
