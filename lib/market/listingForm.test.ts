@@ -1,7 +1,10 @@
-import { i18n } from '@/lib/core/texts/i18n'
-import { missingReasons, type ListingForm } from '@/lib/market/listingForm'
+import { act, renderHook } from '@testing-library/react-native'
 
-jest.mock('@/lib/core/images/photoPicks', () => ({}))
+import { i18n } from '@/lib/core/texts/i18n'
+import { missingReasons, useListingForm, type ListingForm } from '@/lib/market/listingForm'
+
+jest.mock('@/lib/core/images/photoPicks', () => ({ usePhotoPicks: () => ({}) }))
+jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 
 const item = {
   key: 'a',
@@ -44,4 +47,15 @@ test.each<[string, Partial<ListingForm>, string[]]>([
 ])('a form %s', async (_what, changes, reasons) => {
   await i18n.changeLanguage('en')
   expect(missingReasons({ ...form, ...changes }, true)).toEqual(reasons)
+})
+
+test('what a draft lacks is filled in, also in the condition of a single item', () => {
+  const { result } = renderHook(() => useListingForm({}))
+  const drafted = { items: [{ price: '500', override: { description: 'Boxed' } }] }
+  act(() => result.current.restore(drafted as unknown as Partial<ListingForm>))
+  const { items, disclosures } = result.current.form
+  expect(disclosures).toEqual([])
+  expect(items).toMatchObject([
+    { price: '500', images: [], override: { description: 'Boxed', disclosures: [] } },
+  ])
 })

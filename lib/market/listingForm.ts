@@ -107,7 +107,12 @@ export function useListingForm({ catalogItemId, collectionItemId, boxCondition }
     /** Takes a draft, perhaps one that was saved when the form had other fields. */
     restore: ({ items: drafted = [], box, ...fields }: Partial<ListingForm> & { box?: string }) => {
       setShared({ ...sharedFields(box), ...fields })
-      setItems(drafted.map(newItem))
+      const filled = (spec: ListingSpec) => ({ ...sharedSpec(sharedFields()), ...spec })
+      setItems(
+        drafted.map((item) =>
+          newItem({ ...item, override: item.override && filled(item.override) }),
+        ),
+      )
     },
     addItem: () => addItem(),
     patchItem,
