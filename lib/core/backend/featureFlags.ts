@@ -49,7 +49,3 @@ export const prefetchFeatureFlags = () => queryClient.prefetchQuery(flagsQuery)
 export function useFeatureFlag(key: FeatureFlag, enabled = true): boolean {
   return resolveFlag(useFeatureFlags(enabled).data, key)
 }
-
-/** For code outside of React; before the flags are read, every one has its default. */
-export const currentFlag = (key: FeatureFlag) =>
-  resolveFlag(queryClient.getQueryData(flagsQuery.queryKey), key)
