@@ -1,15 +1,16 @@
 import { useSegments } from 'expo-router'
 import Tabs from 'expo-router/js-tabs'
 import { useTranslation } from 'react-i18next'
-import { useWindowDimensions, View } from 'react-native'
+import { View } from 'react-native'
 
 import { TabScreenLayout } from '@/components/shell/ScreenLayouts'
 import { TabBar } from '@/components/shell/TabBar'
 import {
   CONTENT_MAX,
   ContentWidthProvider,
-  DESKTOP_BREAKPOINT,
   RAIL_WIDTH,
+  useFreeWidth,
+  useIsDesktop,
 } from '@/lib/core/screens/wideWindow'
 import { getGuestMode, useGuestMode } from '@/lib/core/session/session'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
@@ -27,11 +28,11 @@ const TABS = ['index', 'discover', 'compose', 'collection', 'profile'] as const
 /** The app's five tabs: a bar below the content on phones, a rail beside it on wide windows. */
 export function AppTabs() {
   const { t } = useTranslation('tabs')
-  const { width } = useWindowDimensions()
+  const width = useFreeWidth()
+  const isWide = useIsDesktop()
   const { isMemberReady, memberUid } = useGuestMode()
   const [, tab] = useSegments() as string[]
   const signInFirst = usePublicAuthAction()
-  const isWide = width >= DESKTOP_BREAKPOINT
 
   // The gate sends whoever came here by a link on to signing in.
   if (!isMemberReady && tab && tab in MEMBER_TABS) return <View className="flex-1 bg-paper" />
