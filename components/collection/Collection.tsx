@@ -70,6 +70,7 @@ function Ways() {
   return (
     <ScrollView
       horizontal
+      keyboardShouldPersistTaps="handled"
       showsHorizontalScrollIndicator={false}
       className="-mx-4"
       contentContainerClassName="gap-2 px-4"
