@@ -13,8 +13,11 @@ interface StoredChatPhoto {
   image_h: number | null
 }
 
-const ratioOf = ({ image_w, image_h }: StoredChatPhoto) =>
-  image_w && image_h ? image_w / image_h : 1
+/** A box of this width for a photo; what would be higher is cut, and a tap shows it whole. */
+const boxOf = ({ image_w, image_h }: StoredChatPhoto, width: number, maxHeight: number) => ({
+  width,
+  aspectRatio: image_w && image_h ? Math.max(image_w / image_h, width / maxHeight) : 1,
+})
 
 interface ChatImageProps {
   message: StoredChatPhoto
@@ -34,7 +37,7 @@ export function ChatImage({ message, onLongPress }: ChatImageProps) {
         accessibilityLabel={t('room.quote.image')}
         onPress={() => source && setOpen(true)}
         onLongPress={onLongPress}
-        style={{ width: 200, aspectRatio: ratioOf(message), maxHeight: 280 }}
+        style={boxOf(message, 200, 280)}
         className="items-center justify-center overflow-hidden rounded-2xl border border-line bg-surface active:opacity-80"
       >
         {source ? (
@@ -68,7 +71,7 @@ export function PinnedImage({ message }: Pick<ChatImageProps, 'message'>) {
   const { source, isFailed } = useChatPhoto(message.image_path ?? '')
   return (
     <View
-      style={{ width: 140, aspectRatio: ratioOf(message), maxHeight: 180 }}
+      style={boxOf(message, 140, 180)}
       className="items-center justify-center overflow-hidden rounded-xl border border-line"
     >
       {source ? (
