@@ -23,11 +23,14 @@ export function ChatImagePreviewModal({
   onCancel,
 }: ChatImagePreviewModalProps) {
   const { t } = useTranslation(['chat', 'common'])
-  const { top, bottom } = useInsets()
+  const { top, right, bottom, left } = useInsets()
   const shownUri = useShownValue(uri)
   return (
     <DarkModal visible={uri !== null} transparent onRequestClose={onCancel}>
-      <View className="flex-1 bg-black" style={{ paddingTop: top, paddingBottom: bottom }}>
+      <View
+        className="flex-1 bg-black"
+        style={{ paddingTop: top, paddingRight: right, paddingBottom: bottom, paddingLeft: left }}
+      >
         <View className="h-11 items-center justify-center">
           <Text className="text-sm text-white">{t('preview.title')}</Text>
         </View>
