@@ -127,7 +127,13 @@ function OpenSheet({
     >
       {/* While it slides away, a second tap must not choose again. */}
       <GestureHandlerRootView style={{ flex: 1 }} pointerEvents={visible ? 'auto' : 'none'}>
-        <AboveKeyboard style={{ justifyContent: 'flex-end' }}>
+        <AboveKeyboard
+          style={{
+            justifyContent: 'flex-end',
+            paddingLeft: insets.left,
+            paddingRight: insets.right,
+          }}
+        >
           <Animated.View style={[FILL, backdropStyle]}>
             <Pressable
               accessibilityRole="button"
