@@ -10,7 +10,7 @@ import { DarkModal } from '@/components/core/DarkModal'
 import { ZoomSlider } from '@/components/core/ZoomSlider'
 import type { CropFractions } from '@/lib/core/images/crop'
 import { cropInFrame, cropStage, holdPan, ZOOM_MAX } from '@/lib/core/images/cropGeometry'
-import { useIsDesktop } from '@/lib/core/screens/wideWindow'
+import { useFreeWidth, useIsDesktop } from '@/lib/core/screens/wideWindow'
 import { useInsets } from '@/lib/core/theme'
 
 interface CropDialogProps {
@@ -78,7 +78,8 @@ function CropDialog({
   cancelLabel,
 }: CropDialogProps) {
   const { t } = useTranslation(['compose', 'common'])
-  const window = useWindowDimensions()
+  const { height } = useWindowDimensions()
+  const window = { width: useFreeWidth(), height }
   const insets = useInsets()
   const isWide = useIsDesktop()
   const [areaHeight, setAreaHeight] = useState<number>()
@@ -119,7 +120,11 @@ function CropDialog({
     <View
       accessibilityViewIsModal
       className="flex-1 bg-black"
-      style={{ paddingBottom: insets.bottom + 12 }}
+      style={{
+        paddingLeft: insets.left,
+        paddingRight: insets.right,
+        paddingBottom: insets.bottom + 12,
+      }}
     >
       {(title || hint) && (
         <View
