@@ -2,6 +2,8 @@ import { StatusBar } from 'expo-status-bar'
 import { useEffect, useState } from 'react'
 import { Modal, type ModalProps } from 'react-native'
 
+import { endTap } from '@/lib/core/screens/tapOnce'
+
 /** A dialog that covers the screen in black, in either scheme. */
 export function DarkModal({ visible = false, ...modal }: ModalProps) {
   // On Android a dialog takes over how the status bar looks when it opens: that has to change first.
@@ -9,8 +11,12 @@ export function DarkModal({ visible = false, ...modal }: ModalProps) {
   if (!visible && isBarLight) setBarLight(false)
   useEffect(() => {
     if (!visible) return
+    endTap()
     const frame = requestAnimationFrame(() => setBarLight(true))
-    return () => cancelAnimationFrame(frame)
+    return () => {
+      cancelAnimationFrame(frame)
+      endTap()
+    }
   }, [visible])
   return (
     <>

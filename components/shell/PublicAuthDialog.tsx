@@ -5,6 +5,7 @@ import { Modal, Pressable, useWindowDimensions, View } from 'react-native'
 
 import { IconButton } from '@/components/core/IconButton'
 import { SignIn } from '@/components/shell/SignIn'
+import { endTap } from '@/lib/core/screens/tapOnce'
 import { useSessionStore } from '@/lib/core/session/session'
 import { dueSignInStep } from '@/lib/shell/gating'
 import { usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'
@@ -18,6 +19,7 @@ export function PublicAuthDialog() {
   const { height } = useWindowDimensions()
   const { intent, close, handoff } = usePublicAuthDialogStore()
   const { session, loading, profile, mfaRequired } = useSessionStore()
+  useEffect(endTap, [intent])
 
   useEffect(() => {
     if (!intent || loading || !session) return

@@ -1,3 +1,5 @@
+import { tapGuard } from '@/lib/core/screens/tapOnce'
+
 // What a browser does to a page and a phone doesn't do to its screens.
 const rules = document.createElement('style')
 rules.textContent = `
@@ -13,3 +15,20 @@ const { focus } = HTMLElement.prototype
 HTMLElement.prototype.focus = function (options) {
   focus.call(this, { preventScroll: true, ...options })
 }
+
+// Phones call it so.
+Object.defineProperty(UIEvent.prototype, 'timestamp', {
+  get(this: UIEvent) {
+    return this.timeStamp
+  },
+})
+
+// What the app's root takes presses nothing on a phone. A browser would click all the same.
+document.addEventListener(
+  'touchend',
+  (event) => {
+    const nativeEvent = event as TouchEvent & { timestamp: number }
+    if (tapGuard.onStartShouldSetResponderCapture({ nativeEvent })) event.preventDefault()
+  },
+  { passive: false },
+)
