@@ -18,6 +18,7 @@ import {
   type NotificationRecord,
 } from '@/lib/account/notifications'
 import { useNow } from '@/lib/core/clock'
+import { tapOnce } from '@/lib/core/screens/tapOnce'
 
 const TABS = ['general', 'official'] as const
 
@@ -85,7 +86,7 @@ function NotificationList({ listRef, tab, query, refresh }: NotificationListProp
               icon="checkmark-done"
               label={t('markAllRead', { n: unread.length })}
               disabled={marking.isPending}
-              onPress={() => marking.mutate(unread)}
+              onPress={() => tapOnce(() => marking.mutate(unread))}
             />
           </View>
         ) : null

@@ -1,11 +1,12 @@
 import { useTranslation } from 'react-i18next'
-import { Share, Text, View } from 'react-native'
+import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { useInviteCode, useNewInviteCode, useRevokeInviteCode, type Group } from '@/lib/chat/groups'
 import { confirmAction } from '@/lib/core/alerts'
 import { stamp, useNow } from '@/lib/core/clock'
+import { shareText } from '@/lib/core/screens/shareLinks'
 
 /** The code with which people join a group by themselves. */
 export function InviteCode({ group }: { group: Group }) {
@@ -36,7 +37,7 @@ export function InviteCode({ group }: { group: Group }) {
     })
   const share = (code: string) => {
     const name = group.name || t('fallbackName')
-    void Share.share({ message: t('info.shareText', { name, code, date }) }).catch(() => {})
+    void shareText(t('info.shareText', { name, code, date })).catch(() => {})
   }
 
   const renew = (

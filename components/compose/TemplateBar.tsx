@@ -7,6 +7,7 @@ import { Field } from '@/components/core/Field'
 import { TextDialog } from '@/components/core/TextDialog'
 import { TextLink } from '@/components/core/TextLink'
 import type { FormTemplates } from '@/lib/compose/formTemplates'
+import { tapOnce } from '@/lib/core/screens/tapOnce'
 import { MAX_TEMPLATE_NAME, validateTemplateName } from '@/lib/compose/templateRules'
 import { templateSummary } from '@/lib/compose/templates'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
@@ -56,7 +57,7 @@ export function TemplateBar({ state, disabled }: TemplateBarProps) {
             look="soft"
             selected={applied?.name === template.name}
             disabled={!state.canApply}
-            onPress={() => state.apply(template)}
+            onPress={() => tapOnce(() => state.apply(template))}
           />
         ))}
         <Chip label={t('save')} disabled={disabled} onPress={saving.open} />

@@ -7,6 +7,7 @@ import { Icon, type IconName } from '@/components/core/Icon'
 import { IconButton } from '@/components/core/IconButton'
 import { Spinner } from '@/components/core/Spinner'
 import { labelOf } from '@/lib/core/categories/categoryStore'
+import { tapOnce } from '@/lib/core/screens/tapOnce'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { scaleLabel } from '@/lib/core/texts/options'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
@@ -123,7 +124,7 @@ function Notice({ icon, text, onDismiss, onShown }: NoticeProps) {
         iconSize={16}
         iconClassName="text-accent"
         label={t('guide.dismissNotice')}
-        onPress={onDismiss}
+        onPress={() => tapOnce(onDismiss)}
       />
     </View>
   )

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native'
 
 import { Card } from '@/components/core/Card'
 import { IconButton } from '@/components/core/IconButton'
+import { tapOnce } from '@/lib/core/screens/tapOnce'
 
 interface GuideCardProps extends PropsWithChildren {
   title: string
@@ -26,7 +27,7 @@ export function GuideCard({ title, close, children }: GuideCardProps) {
           <IconButton
             icon="close"
             label={close.label}
-            onPress={close.onPress}
+            onPress={() => tapOnce(close.onPress)}
             iconSize={20}
             iconClassName="text-muted"
           />

@@ -7,6 +7,7 @@ import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { RowButtons, TradeRow } from '@/components/market/TradeRow'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { tapOnce } from '@/lib/core/screens/tapOnce'
 import { rawErrorMessage } from '@/lib/core/texts/errors'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { ntd } from '@/lib/core/texts/money'
@@ -87,7 +88,7 @@ function Row({ listing, isChanging, onChange }: RowProps) {
                 variant="secondary"
                 label={t('mine.changeTo', { status: statusLabel(next) })}
                 disabled={isChanging}
-                onPress={() => onChange(next)}
+                onPress={() => tapOnce(() => onChange(next))}
               />
             ))}
           </RowButtons>

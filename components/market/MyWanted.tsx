@@ -7,6 +7,7 @@ import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { RowButtons, TradeRow } from '@/components/market/TradeRow'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { tapOnce } from '@/lib/core/screens/tapOnce'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { ntd } from '@/lib/core/texts/money'
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
@@ -56,7 +57,7 @@ export function MyWanted() {
                 variant="secondary"
                 label={t('mine.changeTo', { status: statusName(status) })}
                 disabled={isChanging}
-                onPress={() => changeStatus({ id: post.id, status })}
+                onPress={() => tapOnce(() => changeStatus({ id: post.id, status }))}
               />
             ))}
         </RowButtons>

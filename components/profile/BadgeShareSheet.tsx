@@ -1,13 +1,14 @@
 import { setImageAsync } from 'expo-clipboard'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { PixelRatio, Share, Text, useWindowDimensions, View } from 'react-native'
+import { PixelRatio, Text, useWindowDimensions, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Sheet } from '@/components/core/Sheet'
 import { Spinner } from '@/components/core/Spinner'
 import { BadgeShareCard } from '@/components/profile/BadgeShareCard'
 import { WEB_BASE_URL } from '@/lib/core/addresses'
+import { shareText } from '@/lib/core/screens/shareLinks'
 import { useSessionStore } from '@/lib/core/session/session'
 import {
   BADGE_SHARE_CARD_SIZE,
@@ -105,7 +106,7 @@ function ShareBody({ badge }: { badge: BadgeSummary }) {
           icon="share-social-outline"
           label={t('share.shareText')}
           disabled={isBusy}
-          onPress={() => void run(() => Share.share({ message }))}
+          onPress={() => void run(() => shareText(message))}
         />
       </View>
       <Text className="text-center text-xs text-muted">{t('share.androidNote')}</Text>

@@ -1,6 +1,7 @@
 import { setStringAsync } from 'expo-clipboard'
 import { Linking, Share } from 'react-native'
 
+import { endTap } from '@/lib/core/screens/tapOnce'
 import { i18n } from '@/lib/core/texts/i18n'
 import { toast, type ToastType } from '@/lib/core/toast'
 
@@ -24,9 +25,13 @@ export async function copyLink(link: string): Promise<void> {
 }
 
 /** Opens the system's share sheet; fails when there is none. */
-export async function shareExternalUrl(text: string, link: string): Promise<void> {
-  await Share.share({ message: `${text}\n${link}` })
+export async function shareText(message: string): Promise<void> {
+  // It takes a moment to come up, and a second one would lie under it.
+  endTap()
+  await Share.share({ message })
 }
+
+export const shareExternalUrl = (text: string, link: string) => shareText(`${text}\n${link}`)
 
 export function buildPlatformShareUrl(platform: SharePlatform, text: string, link: string): string {
   return platform === 'line'
