@@ -23,6 +23,13 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
   const { mutate: send, isPending: isSending, variables: sendingTo } = useSendPost(postId)
   const [sentTo, setSentTo] = useState<readonly string[]>([])
 
+  // What goes out moves its conversation to the top of the inbox. Here every row keeps its place: the next
+  // tap would send the post to somebody else.
+  const [order, setOrder] = useState<readonly string[]>([])
+  const conversations = new Map(inbox.data?.map((entry) => [entry.id, entry]))
+  const added = [...conversations.keys()].filter((id) => !order.includes(id))
+  if (added.length > 0) setOrder([...order, ...added])
+
   const sendTo = (id: string) => send(id, { onSuccess: () => setSentTo((ids) => [...ids, id]) })
   const view = listView(inbox)
   if (view === 'loading') {
@@ -34,16 +41,21 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
   }
   return (
     <SheetRows onEndReached={() => fetchNextPageOnce(inbox)}>
-      {inbox.data?.map((conversation) => (
-        <ConversationRow
-          key={conversation.id}
-          conversation={conversation}
-          isSent={sentTo.includes(conversation.id)}
-          isSending={isSending && sendingTo === conversation.id}
-          disabled={isSending}
-          onSend={() => sendTo(conversation.id)}
-        />
-      ))}
+      {order.map((id) => {
+        const conversation = conversations.get(id)
+        return (
+          conversation && (
+            <ConversationRow
+              key={id}
+              conversation={conversation}
+              isSent={sentTo.includes(id)}
+              isSending={isSending && sendingTo === id}
+              disabled={isSending}
+              onSend={() => sendTo(id)}
+            />
+          )
+        )
+      })}
       <ListFooter query={inbox} />
       {view === 'failed' && <RetryLine onPress={() => void inbox.refetch()} />}
       {inbox.data?.length === 0 && (
