@@ -110,7 +110,7 @@ export function CategoryPicker({
           accessibilityRole="button"
           accessibilityState={{ expanded: open, disabled }}
           disabled={disabled}
-          onPress={() => setExpanded(!expanded)}
+          onPress={() => tapOnce(() => setExpanded(!expanded))}
           className="min-h-12 flex-row items-center gap-2 rounded-xl border border-line bg-surface px-4 py-2.5 active:opacity-70"
         >
           <Text className="min-w-0 flex-1 text-base font-semibold text-ink">

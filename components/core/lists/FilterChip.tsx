@@ -1,6 +1,7 @@
 import { Pressable, Text } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
+import { tapOnce } from '@/lib/core/screens/tapOnce'
 
 interface FilterChipProps {
   label: string
@@ -29,7 +30,7 @@ export function FilterChip({
       accessibilityLabel={accessibilityLabel ?? label}
       accessibilityState={{ expanded }}
       hitSlop={4}
-      onPress={onPress}
+      onPress={() => tapOnce(onPress)}
       style={isSet && color ? { backgroundColor: color, borderColor: color } : undefined}
       className={`min-h-9 flex-row items-center gap-1.5 rounded-full border px-3.5 py-1.5 active:opacity-70 ${isSet ? 'border-accent bg-accent' : 'border-dashed border-muted/60'}`}
     >

@@ -4,7 +4,7 @@ import { Gesture, GestureDetector } from 'react-native-gesture-handler'
 
 import { useLatestRef } from '@/lib/core/latestRef'
 import { createTapClassifier } from '@/lib/core/media/tapClassifier'
-import { tapOnce } from '@/lib/core/screens/tapOnce'
+import { gestureOnce } from '@/lib/core/screens/tapOnce'
 
 const DOUBLE_TAP_MS = 280
 /** A touch that lasts or travels longer is a press or a swipe. */
@@ -23,7 +23,7 @@ export function TapLayer({ label, onSingleTap, onDoubleTap, children }: TapLayer
   const [classifier] = useState(() =>
     createTapClassifier({
       windowMs: DOUBLE_TAP_MS,
-      onSingle: () => tapOnce(handlers.current.onSingleTap),
+      onSingle: () => gestureOnce(handlers.current.onSingleTap),
       onDouble: () => handlers.current.onDoubleTap(),
     }),
   )
