@@ -6,18 +6,13 @@ import { Pressable, Text, View } from 'react-native'
 import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageViewer'
 import { Spinner } from '@/components/core/Spinner'
 import { useChatPhoto } from '@/lib/chat/chatPhotos'
+import { photoBox } from '@/lib/core/images/crop'
 
 interface StoredChatPhoto {
   image_path: string | null
   image_w: number | null
   image_h: number | null
 }
-
-/** A box of this width for a photo; what would be higher is cut, and a tap shows it whole. */
-const boxOf = ({ image_w, image_h }: StoredChatPhoto, width: number, maxHeight: number) => ({
-  width,
-  aspectRatio: image_w && image_h ? Math.max(image_w / image_h, width / maxHeight) : 1,
-})
 
 interface ChatImageProps {
   message: StoredChatPhoto
@@ -37,7 +32,7 @@ export function ChatImage({ message, onLongPress }: ChatImageProps) {
         accessibilityLabel={t('room.quote.image')}
         onPress={() => source && setOpen(true)}
         onLongPress={onLongPress}
-        style={boxOf(message, 200, 280)}
+        style={photoBox(message, 200, 280)}
         className="items-center justify-center overflow-hidden rounded-2xl border border-line bg-surface active:opacity-80"
       >
         {source ? (
@@ -71,7 +66,7 @@ export function PinnedImage({ message }: Pick<ChatImageProps, 'message'>) {
   const { source, isFailed } = useChatPhoto(message.image_path ?? '')
   return (
     <View
-      style={boxOf(message, 140, 180)}
+      style={photoBox(message, 140, 180)}
       className="items-center justify-center overflow-hidden rounded-xl border border-line"
     >
       {source ? (

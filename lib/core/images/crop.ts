@@ -30,6 +30,19 @@ export function effectiveRatio({ width, height, crop }: CropDecision): number | 
   return crop ? (crop.w * width) / (crop.h * height) : width / height
 }
 
+/**
+ * The box of a photo between texts. A long screenshot is cut at the height, by its shape: at a `maxHeight`
+ * Android would keep the shape and leave a strip.
+ */
+export function photoBox(
+  { image_w, image_h }: { image_w: number | null; image_h: number | null },
+  width: number,
+  maxHeight: number,
+) {
+  const aspectRatio = image_w && image_h ? Math.max(image_w / image_h, width / maxHeight) : 1
+  return { width, aspectRatio }
+}
+
 export function isDecided({ crop }: CropDecision): boolean {
   return crop !== undefined
 }
