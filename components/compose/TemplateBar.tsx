@@ -7,10 +7,10 @@ import { Field } from '@/components/core/Field'
 import { TextDialog } from '@/components/core/TextDialog'
 import { TextLink } from '@/components/core/TextLink'
 import type { FormTemplates } from '@/lib/compose/formTemplates'
-import { tapOnce } from '@/lib/core/screens/tapOnce'
 import { MAX_TEMPLATE_NAME, validateTemplateName } from '@/lib/compose/templateRules'
 import { templateSummary } from '@/lib/compose/templates'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
+import { tapOnce } from '@/lib/core/screens/tapOnce'
 import { useLiveText } from '@/lib/core/texts/liveText'
 
 interface TemplateBarProps {

@@ -26,9 +26,10 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
   // What goes out moves its conversation to the top of the inbox. Here every row keeps its place: the next
   // tap would send the post to somebody else.
   const [order, setOrder] = useState<readonly string[]>([])
-  const conversations = new Map(inbox.data?.map((entry) => [entry.id, entry]))
-  const added = [...conversations.keys()].filter((id) => !order.includes(id))
+  const entries = new Map(inbox.data?.map((entry) => [entry.id, entry]))
+  const added = [...entries.keys()].filter((id) => !order.includes(id))
   if (added.length > 0) setOrder([...order, ...added])
+  const conversations = order.flatMap((id) => entries.get(id) ?? [])
 
   const sendTo = (id: string) => send(id, { onSuccess: () => setSentTo((ids) => [...ids, id]) })
   const view = listView(inbox)
@@ -41,21 +42,16 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
   }
   return (
     <SheetRows onEndReached={() => fetchNextPageOnce(inbox)}>
-      {order.map((id) => {
-        const conversation = conversations.get(id)
-        return (
-          conversation && (
-            <ConversationRow
-              key={id}
-              conversation={conversation}
-              isSent={sentTo.includes(id)}
-              isSending={isSending && sendingTo === id}
-              disabled={isSending}
-              onSend={() => sendTo(id)}
-            />
-          )
-        )
-      })}
+      {conversations.map((conversation) => (
+        <ConversationRow
+          key={conversation.id}
+          conversation={conversation}
+          isSent={sentTo.includes(conversation.id)}
+          isSending={isSending && sendingTo === conversation.id}
+          disabled={isSending}
+          onSend={() => sendTo(conversation.id)}
+        />
+      ))}
       <ListFooter query={inbox} />
       {view === 'failed' && <RetryLine onPress={() => void inbox.refetch()} />}
       {inbox.data?.length === 0 && (

@@ -136,14 +136,13 @@ export function useFormSender<Form, Call, Stored>(
     async send(form: Form, uid: string): Promise<Stored> {
       const sender = formSender(kind, keep, unanswered)
       const sentAt = Date.now()
-      const isForeign = () => !isOpen.current && getGuestMode().memberUid !== uid
+      // Whoever uses the phone by then hears nothing of how it ended.
+      const assertOwn = () => {
+        if (!isOpen.current && getGuestMode().memberUid !== uid) throw new Unanswered(uid)
+      }
       try {
-        const stored = await sender.send(form, uid, setProgress)
-        if (!isForeign()) return stored
-        throw new Unanswered(uid)
+        return await sender.send(form, uid, setProgress).finally(assertOwn)
       } catch (error) {
-        // Whoever uses the phone by now hears nothing of how it ended.
-        if (isForeign()) throw new Unanswered(uid)
         if (error instanceof Unanswered) error.isToldByForm = isOpen.current
         else if (!isOpen.current) await keepLeft?.(sentAt).catch(reportUnkept)
         throw error
