@@ -53,7 +53,6 @@ export async function savePromotionConsent(
       p_adult_confirmed: enabled && adultConfirmed,
     }),
   )
-  operation.assertCurrent()
 }
 
 /** The member's profile as it is after a change, read under the same sign-in. */
