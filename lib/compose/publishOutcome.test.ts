@@ -41,7 +41,6 @@ function tell(outcome: PublishOutcome, now: typeof STAYED) {
     form: EMPTY_FORM,
     isSeen: () => now.isSeen,
     isFormUnchanged: () => now.isFormUnchanged,
-    isNewest: true,
     change: jest.fn(),
     publishAgain: jest.fn(),
     leave: jest.fn(() => false),
