@@ -66,9 +66,11 @@ export function usePublishing(options: PublishOptions) {
       isFormUnchanged,
       onProgress: setProgress,
     })
-    await whenAppIsInFront()
-    isUnderWay.current = false
-    setProgress(null)
+      .finally(whenAppIsInFront)
+      .finally(() => {
+        isUnderWay.current = false
+        setProgress(null)
+      })
     // Another member has no business with it.
     if (!operation.isCurrent()) return
 
