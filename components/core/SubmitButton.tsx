@@ -3,6 +3,7 @@ import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { CentredText } from '@/components/core/CentredText'
+import { tapOnce } from '@/lib/core/screens/tapOnce'
 
 interface SubmitButtonProps {
   label: string
@@ -51,7 +52,7 @@ export function SubmitButton({
         label={text}
         loading={busy}
         disabled={!busy && (disabled || picking || isIncomplete)}
-        onPress={onPress}
+        onPress={() => tapOnce(onPress)}
       />
     </View>
   )

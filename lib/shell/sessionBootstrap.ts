@@ -130,7 +130,8 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
 
   function forgetMember() {
     generation++
-    queryClient.clear()
+    // Not what is on its way: its form waits for it, also if the same member signs in again.
+    queryClient.getQueryCache().clear()
     clearReturnTo()
     clearShareHandoff()
     revalidation.stop()
