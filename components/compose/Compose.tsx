@@ -26,7 +26,6 @@ import {
   useShareIntake,
 } from '@/lib/compose/formIntake'
 import { useFormTemplates } from '@/lib/compose/formTemplates'
-import type { PublishMemory } from '@/lib/compose/publish'
 import { usePublishing } from '@/lib/compose/publishing'
 import { clearComposeImageUris, setComposeImageUris } from '@/lib/compose/shareHandoff'
 import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
@@ -147,14 +146,14 @@ function useComposeScreen() {
   const router = useRouter()
   const isFocused = useIsFocused()
   const composeForm = useComposeForm(uid)
-  const [memory] = useState<PublishMemory>(() => ({ uncertain: new Set(), inFlight: new Set() }))
+  const [uncertain] = useState(() => new Set<string>())
   const [opensShareSheet, setOpensShareSheet] = useCrossPostAfterPublish(uid)
   const isTakingItem = !!useComposeParams().collectionHandoff
 
   const publishing = usePublishing({
     uid,
     composeForm,
-    memory,
+    uncertain,
     isTakingItem,
     opensShareSheet,
   })
@@ -164,7 +163,7 @@ function useComposeScreen() {
   const { applyDraft, saveDraftAndExit, isSavingDraft } = useComposeDraft({
     uid,
     composeForm,
-    uncertain: memory.uncertain,
+    uncertain,
     suspended: publishing.isPublishing || isTakingItem || isTakingShare || isTakingTag,
     onSaved: () => goBackOrHome(router),
   })
