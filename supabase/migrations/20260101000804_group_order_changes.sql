@@ -113,6 +113,10 @@ begin
     raise exception '只有已關單或已取消的開單能重新開單';
   end if;
   perform private.assert_close_time(p_close_at);
+  -- All who joined are told each time that the order closes again.
+  perform private.assert_can_write_within(
+    'reopen ' || p_order, 5, interval '1 hour', '操作太頻繁，請稍候再試'
+  );
   update public.group_orders set status = 'open', close_at = p_close_at, closed_at = null
   where id = p_order;
   perform private.log_group_order_event(

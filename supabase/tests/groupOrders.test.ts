@@ -386,6 +386,17 @@ describe('managing a group order', () => {
     ])
   })
 
+  test('reopens it a few times an hour, since all joiners hear of each end', async () => {
+    const restless = await newMember(backend)
+    const { order } = await addOrder({ organizer_id: restless.id })
+    const answers: string[] = []
+    for (let n = 0; n < 6; n++) {
+      await moderate(backend, 'group_orders', order, { status: 'closed' })
+      answers.push(await manage(restless, 'reopen', order, later))
+    }
+    expect(answers).toEqual([...Array(5).fill('ok'), 'P0001 操作太頻繁，請稍候再試'])
+  })
+
   test('leaves the end to the clock, after which both sides review', async () => {
     const { order, a } = await addOrder()
     await join(joiner, order, { [a]: 1 })
