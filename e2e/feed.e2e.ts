@@ -20,16 +20,24 @@ async function requestOf(page: Page, procedure: string, action: () => Promise<un
   return request.postDataJSON() as Record<string, unknown>
 }
 
-/** Waits for a card on top of the feed; rows are reused, so their order in the page says nothing. */
-const waitForTopAuthor = (page: Page, username: string) =>
-  page.waitForFunction((handle) => {
+/** Waits until the first post of an answer is on top; rows are reused in any order. */
+async function waitForFirstOf(page: Page, answer: Pick<APIResponse, 'json'>) {
+  const [first] = (await answer.json()) as { id: string }[]
+  const { data } = await operator()
+    .from('posts')
+    .select('profiles!posts_author_id_fkey(username)')
+    .eq('id', first!.id)
+    .single<{ profiles: { username: string } }>()
+    .throwOnError()
+  await page.waitForFunction((handle) => {
     const authors = [...document.querySelectorAll('[role=button]')]
       .filter((element) => element.textContent.includes('@') && element.checkVisibility())
       .map((element) => ({ text: element.textContent, top: element.getBoundingClientRect().top }))
       .filter(({ top }) => top > 0)
       .sort((one, other) => one.top - other.top)
     return authors[0]?.text.endsWith(handle)
-  }, `@${username}`)
+  }, `@${data.profiles.username}`)
+}
 
 /** Goes to another tab; a tap before the earlier list has gone would meet one of its cards. */
 async function openTab(page: Page, name: string) {
@@ -86,15 +94,8 @@ test('a member pulls down for a new random order, which stays while another tab 
   expect(second).toEqual({ ...first, p_seed: expect.any(String) })
   expect(second.p_seed).not.toBe(first.p_seed)
 
-  const [top] = (await (await order).json()) as { id: string }[]
-  const { data: author } = await operator()
-    .from('posts')
-    .select('profiles!posts_author_id_fkey(username)')
-    .eq('id', top!.id)
-    .single<{ profiles: { username: string } }>()
-    .throwOnError()
-  const waitForTopCard = () => waitForTopAuthor(page, author.profiles.username)
-  await waitForTopCard()
+  const answer = await order
+  await waitForFirstOf(page, answer)
 
   const readAgain = jest.fn()
   page.on('request', (request) => request.url().includes('random_posts') && readAgain())
@@ -102,7 +103,7 @@ test('a member pulls down for a new random order, which stays while another tab 
   await button(page, /@mika/).first().waitFor({ state: 'hidden' })
   await likeButton(page).waitFor()
   await tab(page, 'For you').click()
-  await waitForTopCard()
+  await waitForFirstOf(page, answer)
   expect(readAgain).not.toHaveBeenCalled()
 })
 
@@ -116,6 +117,8 @@ test('likes and saves are there on the next visit', async () => {
   /** A tap writes the mark, or deletes it where the card shows it already. */
   const tapBoth = async () => {
     await openTab(page, 'Latest')
+    await likeButton(page).waitFor()
+    await waitForFirstOf(page, (await latest)!)
     const like = await topmost(button(page, /^Like$/))
     const save = await topmost(button(page, /^Save$/))
     return [
@@ -184,6 +187,10 @@ test("a member's own card is pinned and put up for sale", async () => {
 
 test('the feed keeps its place while another screen lies over it', async () => {
   const { page } = await openAppAs(mika)
+  await likeButton(page).waitFor()
+  // The guide above the posts goes for good when the feed is left for the first time.
+  await tab(page, 'Search').click()
+  await tab(page, 'Home').click()
   await openTab(page, 'Latest')
   await scrollTo(page, button(page, /@mika/).first())
   const author = (await button(page, /@mika/).first().elementHandle())!
