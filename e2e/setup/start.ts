@@ -26,13 +26,19 @@ const TYPES: Record<string, string> = {
  * port that it was built for.
  */
 export default async function start() {
-  const backendPort = process.env.E2E_BACKEND_PORT ?? (await freePort())
+  // Held until the backend starts: on a busy machine, others would take the port during the build.
+  const place = createServer()
+  await new Promise<void>((resolve) =>
+    place.listen(Number(process.env.E2E_BACKEND_PORT ?? 0), '127.0.0.1', resolve),
+  )
+  const backendPort = String((place.address() as AddressInfo).port)
   const build = (process.env.APP_BUILD ??= exportApp('.', 'web', {
     EXPO_PUBLIC_CABINET_LAB_URL: 'http://localhost/',
     EXPO_PUBLIC_PUSH_PROJECT_ID: 'preview',
     EXPO_PUBLIC_SUPABASE_URL: `http://127.0.0.1:${backendPort}`,
   }))
   spawnSync(process.execPath, ['dev/lab/build.mjs', build], { stdio: 'inherit' })
+  await new Promise((closed) => place.close(closed))
   globalThis.appBackend = spawn(
     process.execPath,
     ['--import', 'tsx', 'dev/backend/main.ts', '--memory', '--port', backendPort],
@@ -69,15 +75,6 @@ export async function serveBuild(build: string): Promise<Server> {
 
 export const addressOf = (server: Server) =>
   `http://localhost:${(server.address() as AddressInfo).port}`
-
-function freePort(): Promise<string> {
-  return new Promise((resolve) => {
-    const probe = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = probe.address() as AddressInfo
-      probe.close(() => resolve(String(port)))
-    })
-  })
-}
 
 /** Builds the Expo project of a folder; the build is gone when this process ends. */
 export function exportApp(
