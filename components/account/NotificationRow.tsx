@@ -8,7 +8,7 @@ import {
   type NotificationType,
 } from '@/lib/account/notificationRoutes'
 import { expectNews, type NotificationRecord } from '@/lib/account/notifications'
-import { notificationText } from '@/lib/account/notificationText'
+import { headingOf, notificationText } from '@/lib/account/notificationText'
 import { labelOf } from '@/lib/core/categories/categoryStore'
 import { timeSince } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
@@ -75,7 +75,7 @@ export function NotificationRow({ notice, now, onRead }: NotificationRowProps) {
       <View className="flex-row items-center gap-2">
         <Icon name={ICONS[knownType]} size={16} className="text-accent" />
         <Text numberOfLines={1} className="min-w-0 flex-1 text-sm font-semibold text-ink">
-          {t(`type.${knownType}`)}
+          {t(`type.${headingOf(knownType, payload)}`)}
         </Text>
         <Text className="text-xs text-muted">{age}</Text>
         {!isRead && (

@@ -1,7 +1,7 @@
 import { NOTIFICATION_TYPES } from '@/lib/account/notificationRoutes'
 import { i18n } from '@/lib/core/texts/i18n'
 
-import { notificationText } from '@/lib/account/notificationText'
+import { headingOf, notificationText } from '@/lib/account/notificationText'
 
 const t = i18n.getFixedT('en', 'notifications')
 
@@ -131,6 +131,12 @@ const CASES: [type: string, payload: Record<string, unknown>, text: string][] = 
 
 test.each(CASES)('%s %j', (type, payload, text) => {
   expect(read(type, payload)).toBe(text)
+})
+
+test('a group order that was cancelled is not headed as closed', () => {
+  const heading = (status: string) => t(`type.${headingOf('group_order_closed', { status })}`)
+  expect(heading('cancelled')).toBe('Group Buy cancelled')
+  expect(heading('closed')).toBe('Group Buy closed')
 })
 
 test('every type has its case', () => {

@@ -86,6 +86,10 @@ function contestLine(payload: Payload) {
   }
 }
 
+/** Whose label heads a notification: its type's, but a cancelled group order has not closed. */
+export const headingOf = <Type extends string>(type: Type, payload: Payload) =>
+  type === 'group_order_closed' && payload.status === 'cancelled' ? 'group_order_cancelled' : type
+
 /**
  * What a notification says: a text of the catalog, or words that were written for it and stand as
  * they are. A type that this version of the app does not know reads as a system notification.

@@ -1,4 +1,4 @@
-import { notificationText } from '@/lib/account/notificationText'
+import { headingOf, notificationText } from '@/lib/account/notificationText'
 
 /** A row of the queue with the words that its text names. */
 export interface Push {
@@ -38,7 +38,8 @@ function wordsOf(
     unnamedItem: text.wishlistFallbackName!,
     categoryLabel: (code) => category ?? code,
   })
-  const title = (Object.hasOwn(titles, type) && titles[type]) || titles.system!
+  const heading = headingOf(type, payload)
+  const title = (Object.hasOwn(titles, heading) && titles[heading]) || titles.system!
   if ('written' in line) return { title, body: line.written }
   const template = text[line.key.slice('text.'.length)]!
   const body = template.replace(/{{(\w+)}}/g, (_, field: string) => String(line.values[field]))
