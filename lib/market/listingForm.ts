@@ -47,6 +47,8 @@ export interface ListingForm extends SharedFields {
 /** Where the form was opened from: something in the member's collection. */
 export interface ListingOrigin {
   catalogItemId?: string
+  /** In place of the product. */
+  customName?: string
   collectionItemId?: string
   boxCondition?: string
 }
@@ -84,12 +86,19 @@ export const EXAMPLE_LISTING = {
 }
 
 /** The state of the form in which one to ten items are put on the market. */
-export function useListingForm({ catalogItemId, collectionItemId, boxCondition }: ListingOrigin) {
+export function useListingForm(origin: ListingOrigin) {
+  const { boxCondition, customName = '' } = origin
   const [shared, setShared] = useState(() => sharedFields(boxCondition))
   const { items, setItems, addItem, patchItem, removeItem } = useItemList(
     newItem,
     { max: BATCH_MAX_ITEMS },
-    [newItem({ catalogId: catalogItemId || null, collectionItemId: collectionItemId || null })],
+    [
+      newItem({
+        catalogId: origin.catalogItemId || null,
+        customName,
+        collectionItemId: origin.collectionItemId || null,
+      }),
+    ],
   )
   const photos = usePhotoPicks<string>({
     max: LISTING_MAX_IMAGES,
