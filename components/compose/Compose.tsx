@@ -123,7 +123,7 @@ export function Compose() {
               busy={isPublishing}
               progress={publishing.progress || t('publish.publishing')}
               picking={media.picking}
-              disabled={isTakingItem || !form.imgs.length}
+              disabled={screen.isExpecting || !form.imgs.length}
               onPress={publishing.submit}
             />
             <Button
@@ -148,23 +148,25 @@ function useComposeScreen() {
   const composeForm = useComposeForm(uid)
   const [uncertain] = useState(() => new Set<string>())
   const [opensShareSheet, setOpensShareSheet] = useCrossPostAfterPublish(uid)
-  const isTakingItem = !!useComposeParams().collectionHandoff
+  const { collectionHandoff, catalogItem } = useComposeParams()
+  const isTakingItem = !!collectionHandoff
+  const isExpecting = isTakingItem || !!catalogItem
 
   const publishing = usePublishing({
     uid,
     composeForm,
     uncertain,
-    isTakingItem,
+    isExpecting,
     opensShareSheet,
   })
   const isReady = isFocused && !publishing.isPublishing
   const isTakingShare = useShareIntake({ uid, composeForm, isReady: isReady && !isTakingItem })
-  const isTakingTag = useCatalogItemIntake({ uid, composeForm, isReady })
+  useCatalogItemIntake({ uid, composeForm, isReady })
   const { applyDraft, saveDraftAndExit, isSavingDraft } = useComposeDraft({
     uid,
     composeForm,
     uncertain,
-    suspended: publishing.isPublishing || isTakingItem || isTakingShare || isTakingTag,
+    suspended: publishing.isPublishing || isExpecting || isTakingShare,
     onSaved: () => goBackOrHome(router),
   })
   useCollectionIntake({ uid, composeForm, isReady, applyDraft })
@@ -180,6 +182,7 @@ function useComposeScreen() {
     templates,
     publishing,
     isTakingItem,
+    isExpecting,
     saveDraftAndExit,
     isSavingDraft,
     opensShareSheet,

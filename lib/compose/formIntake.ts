@@ -145,8 +145,8 @@ async function fetchCatalogTag(id: string) {
   return data
 }
 
-/** Tags the catalog item whose page opened the form; true until that is done. */
-export function useCatalogItemIntake({ composeForm, isReady }: Intake): boolean {
+/** Tags the catalog item whose page opened the form. */
+export function useCatalogItemIntake({ composeForm, isReady }: Intake): void {
   const { catalogItem, collectionHandoff, spend } = useComposeParams()
   const takeIn = useEffectEvent(async (id: string) => {
     const tag = !collectionHandoff && isUuid(id) ? await fetchCatalogTag(id.toLowerCase()) : null
@@ -160,7 +160,6 @@ export function useCatalogItemIntake({ composeForm, isReady }: Intake): boolean 
   useEffect(() => {
     if (isReady && catalogItem) void takeIn(catalogItem.trim())
   }, [isReady, catalogItem])
-  return !!catalogItem
 }
 
 /** Adds what another app shared; true while something waits for it. */
