@@ -25,6 +25,16 @@ test('photos that don’t fit are left out, and those the form has already', () 
   expect(names()).toHaveLength(MAX_IMAGES)
 })
 
+test('a form that is emptied after each post has room for the photos of the next', () => {
+  const { form, names } = open()
+  const empty: [] = []
+  for (let post = 1; post <= 3; post++) {
+    act(() => form.current.setImgs(empty))
+    act(() => form.current.onPicked([...'abcdefghi'].map(pick)))
+    expect(names()).toHaveLength(MAX_IMAGES)
+  }
+})
+
 test('a drag keeps the photo that came in meanwhile', () => {
   const { form, names } = open('a', 'b', 'c')
   const dragged = ['c', 'a', 'b'].map((path) => stored(path).uri)

@@ -108,7 +108,8 @@ function usePhotos(initial: readonly PostPhoto[]) {
 
   return {
     imgs,
-    setImgs,
+    /** Each time a list of its own: what was picked is remembered by the list that it was added to. */
+    setImgs: (next: readonly PostPhoto[]) => setImgs([...next]),
     picking,
     blockIfPicking,
     openPicker: () => pick(),
