@@ -19,6 +19,7 @@ import {
 
 export const TRADE_METHODS = ['meetup', 'seven_eleven'] as const
 export const LISTING_MAX_IMAGES = 6
+export const NAME_MAX = 120
 export const DESCRIPTION_MAX = 2000
 
 const LISTING =
