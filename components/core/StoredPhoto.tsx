@@ -12,6 +12,8 @@ interface StoredPhotoProps {
   path: string | null | undefined
   /** The length of its sides; without it, the square is as wide as its parent. */
   size?: number
+  /** Of a sensitive post. */
+  blurred?: boolean
   /** Its corners. */
   className?: string
   /** What it shows, for screen readers; pictures beside their title need none. */
@@ -23,6 +25,7 @@ export function StoredPhoto({
   bucket,
   path,
   size,
+  blurred = false,
   className = 'rounded-lg',
   label,
 }: StoredPhotoProps) {
@@ -32,6 +35,7 @@ export function StoredPhoto({
     contentFit: 'cover',
     transition: 100,
     style: FILL,
+    blurRadius: blurred ? 20 : 0,
     accessibilityLabel: label,
   } as const
   return (
