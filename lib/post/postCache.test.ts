@@ -9,6 +9,7 @@ test('every list of posts becomes stale, and nothing else', async () => {
     ['explore'],
     ['explore-groups'],
     ['user-stats', 'mei'],
+    ['item-showcase', '1'],
   ]
   const others = [['post', '1'], ['user-profile', 'mei'], [7], ['feeds'], ['feature-flags']]
   for (const key of [...lists, ...others]) cache.setQueryData(key, 'cached')
