@@ -96,6 +96,9 @@ test('a draft outlives the app, and a post whose replies were lost is not sent t
   await page.goto(new URL('/compose', page.url()).href)
   await button(page, 'Continue editing').click()
   await page.getByText('Up to 9 photos, 1 selected').waitFor()
+  // A category that is taken away doesn't come back with the draft: that would be another post.
+  await caption(page).pressSequentially(' #figma shelf')
+  await page.getByText('figma ✕').click()
   await context.route(/\/(rpc\/create_post_with_media|post_images\?)/, async (route) => {
     await route.fetch()
     await route.abort()
@@ -110,7 +113,7 @@ test('a draft outlives the app, and a post whose replies were lost is not sent t
   await button(page, /^I checked; the post is missing/).waitFor()
   await button(page, 'Cancel').click()
   expect(await postsWith('Sent once')).toHaveLength(1)
-  await operator().from('posts').delete().eq('caption', 'Sent once').throwOnError()
+  await operator().from('posts').delete().like('caption', 'Sent once%').throwOnError()
 
   // The next member on the same phone.
   const tetsu = await signIn('tetsu')

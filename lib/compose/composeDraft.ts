@@ -154,7 +154,7 @@ export function useComposeDraft({
   suspended,
   onSaved,
 }: ComposeDraftOptions) {
-  const { form, isEmpty, change, watch } = composeForm
+  const { form, isEmpty, change, labels, watch } = composeForm
   const isFocused = useIsFocused()
   /** The draft that the member has decided about. */
   const answered = useRef('')
@@ -173,6 +173,8 @@ export function useComposeDraft({
     const restored = formFromDraft(data)
     const alive = filterAliveImageUris(restored.imgs.map(({ uri }) => uri))
     const imgs = restored.imgs.filter(({ uri }) => alive.has(uri))
+    // As it was kept: the name of an item may have joined it, and ended its last hashtag.
+    labels.hashtags.takeOver(record.data.caption ?? '')
     change({ ...restored, imgs, collectionSource })
     const lost = restored.imgs.length - imgs.length
     if (lost > 0) {

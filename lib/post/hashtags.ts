@@ -129,5 +129,8 @@ export function useHashtagCategories(
     },
     /** For the next post in the same field, whose hashtags count again. */
     startAnew: () => handled.current.clear(),
+    /** For a caption that was kept: its hashtags had their turn, and what they named may be gone. */
+    takeOver: (kept: string) =>
+      extractTerminatedHashtags(kept).forEach((word) => handled.current.add(word)),
   }
 }
