@@ -214,6 +214,18 @@ test('the draft of a published post goes with it; another one stays and keeps it
   expect(await publish(FORM)).toMatchObject({ kind: 'published' })
   expect(await loadDraft('post', member.id)).toBeNull()
 
+  // Its screen is closed before the answer is there.
+  const left = { ...FORM, caption: 'left' }
+  await saveDraft('post', member.id, { ...left, ownerId: member.id })
+  let isOpen = true
+  line = async (url, send) => {
+    const reply = await send()
+    if (url.endsWith(CREATE)) isOpen = false
+    return reply
+  }
+  await publish(left, { operation: { ...operationOf(member), isCurrent: () => isOpen } })
+  expect(await loadDraft('post', member.id)).toBeNull()
+
   await saveDraft('post', member.id, { ...FORM, caption: 'for later' })
   const other = { ...FORM, caption: 'now' }
   expect(await publish(other)).toMatchObject({ kind: 'published' })

@@ -232,7 +232,7 @@ async function settleDraft(attempt: PublishAttempt, fingerprint: string): Promis
   const { operation, form, draftRecord, isFormUnchanged } = attempt
   const { userId, isCurrent } = operation
   try {
-    const isGone = await clearPublishedDraft(userId, form, draftRecord, isCurrent)
+    const isGone = await clearPublishedDraft(userId, form, draftRecord)
     if (isGone && isFormUnchanged()) {
       await forgetPostPublishUncertainty(userId, fingerprint, isCurrent)
     }
