@@ -1,5 +1,5 @@
 import { useIsFocused, useRouter } from 'expo-router'
-import { useEffect, useId, useState } from 'react'
+import { useEffect, useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ScrollView, Text, View } from 'react-native'
 import { useAnimatedRef } from 'react-native-reanimated'
@@ -28,6 +28,7 @@ import {
 import { useFormTemplates } from '@/lib/compose/formTemplates'
 import { usePublishing } from '@/lib/compose/publishing'
 import { clearComposeImageUris, setComposeImageUris } from '@/lib/compose/shareHandoff'
+import { knownPublishes } from '@/lib/compose/uncertainPublishes'
 import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindow'
@@ -146,7 +147,7 @@ function useComposeScreen() {
   const router = useRouter()
   const isFocused = useIsFocused()
   const composeForm = useComposeForm(uid)
-  const [uncertain] = useState(() => new Set<string>())
+  const uncertain = knownPublishes(uid)
   const [opensShareSheet, setOpensShareSheet] = useCrossPostAfterPublish(uid)
   const { collectionHandoff, catalogItem } = useComposeParams()
   const isTakingItem = !!collectionHandoff

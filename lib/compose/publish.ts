@@ -29,7 +29,7 @@ export interface PublishAttempt {
   /** The stored draft that the form came from. */
   draftRecord: PostDraft | null
   categories: string[]
-  /** The fingerprints of what has been published from this screen, or may have been. */
+  /** The fingerprints of what the member has published, or may have (`knownPublishes`). */
   uncertain: Set<string>
   /** The member has checked that the post of this fingerprint is missing. */
   confirmed?: string

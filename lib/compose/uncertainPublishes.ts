@@ -10,6 +10,17 @@ const FINGERPRINT = /^[0-9a-f]{64}$/
 const isFingerprint = (value: unknown): value is string =>
   typeof value === 'string' && FINGERPRINT.test(value)
 
+const known = new Map<string, Set<string>>()
+
+/**
+ * What a member has published since the app started, or may have, by fingerprint. All their forms share
+ * it: what one has published may still stand in another.
+ */
+export function knownPublishes(uid = ''): Set<string> {
+  if (!known.has(uid)) known.set(uid, new Set())
+  return known.get(uid)!
+}
+
 const uncertaintyKey = (uid: string) => `${draftKey('post', uid)}-uncertain`
 
 const write = (uid: string, fingerprints: readonly string[]) =>
