@@ -7,7 +7,7 @@ import { draftCollectionComposeSource } from '@/lib/compose/collectionHandoff'
 import { EMPTY_FORM, type ComposeForm, type ComposeFormData } from '@/lib/compose/composeForm'
 import { composeImageIdentity, composePublishFingerprint } from '@/lib/compose/fingerprint'
 import { sharedFileKeepUris } from '@/lib/compose/shareHandoff'
-import { confirmAsync } from '@/lib/core/alerts'
+import { answerTo, confirmAsync } from '@/lib/core/alerts'
 import {
   clearPostDraftImageFiles,
   filterAliveImageUris,
@@ -192,35 +192,38 @@ export function useComposeDraft({
     const canApply = () => isCurrent() && isUntouched()
     if (!record || offer === answered.current || !canApply()) return
 
-    const answer = (act: () => unknown) => async () => {
-      // The form was filled meanwhile: the draft is offered again when it is empty.
-      if (!canApply()) return
-      answered.current = offer
-      try {
-        await withPostDraftWrite(uid, async () => {
-          const stored = await loadPostDraft(uid, true)
-          if (!canApply()) return
-          if (JSON.stringify(stored) === offer) await act()
-          else toast(i18n.t('compose:draft.changed'), 'info')
-        })
-      } catch (error) {
-        answered.current = ''
+    const answer = (act: () => unknown) =>
+      answerTo(ask, async () => {
+        // The form was filled meanwhile: the draft is offered again when it is empty.
         if (!canApply()) return
-        reportBackgroundFailure(error, 'compose draft action failed')
-        toast(i18n.t('common:error.tryLater'), 'error')
-      }
-    }
-    Alert.alert(i18n.t('compose:draft.foundTitle'), i18n.t('compose:draft.foundBody'), [
-      {
-        text: i18n.t('compose:draft.discard'),
-        style: 'cancel',
-        onPress: answer(() => removePostDraft(uid, record)),
-      },
-      {
-        text: i18n.t('compose:draft.resume'),
-        onPress: answer(() => applyDraft(record.data, record)),
-      },
-    ])
+        answered.current = offer
+        try {
+          await withPostDraftWrite(uid, async () => {
+            const stored = await loadPostDraft(uid, true)
+            if (!canApply()) return
+            if (JSON.stringify(stored) === offer) await act()
+            else toast(i18n.t('compose:draft.changed'), 'info')
+          })
+        } catch (error) {
+          answered.current = ''
+          if (!canApply()) return
+          reportBackgroundFailure(error, 'compose draft action failed')
+          toast(i18n.t('common:error.tryLater'), 'error')
+        }
+      })
+    const ask = () =>
+      Alert.alert(i18n.t('compose:draft.foundTitle'), i18n.t('compose:draft.foundBody'), [
+        {
+          text: i18n.t('compose:draft.discard'),
+          style: 'cancel',
+          onPress: answer(() => removePostDraft(uid, record)),
+        },
+        {
+          text: i18n.t('compose:draft.resume'),
+          onPress: answer(() => applyDraft(record.data, record)),
+        },
+      ])
+    ask()
   })
   useEffect(() => {
     if (!isFocused || suspended) return

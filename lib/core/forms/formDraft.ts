@@ -3,6 +3,7 @@ import { router, useNavigation } from 'expo-router'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { Alert } from 'react-native'
 
+import { answerTo } from '@/lib/core/alerts'
 import {
   filterAliveImageUris,
   gcDraftImages,
@@ -134,16 +135,22 @@ export function useFormDraft<Data extends object, Call, Stored>(
     const { title, body, resume: goOn, discard: drop } = form.texts.found
     const accept = () => owner === latest.current.owner && resume(data)
     // Not to be closed by a tap beside it: "discard" is its cancel button.
-    Alert.alert(
-      title,
-      data.unanswered ? i18n.t('common:error.unanswered') : body,
-      [
-        { text: drop, style: 'cancel', onPress: () => void discard().catch(reportUndeleted) },
-        { text: goOn, onPress: accept },
-      ],
-      // Another alert has taken its place.
-      { onDismiss: accept },
-    )
+    const ask = () =>
+      Alert.alert(
+        title,
+        data.unanswered ? i18n.t('common:error.unanswered') : body,
+        [
+          {
+            text: drop,
+            style: 'cancel',
+            onPress: answerTo(ask, () => void discard().catch(reportUndeleted)),
+          },
+          { text: goOn, onPress: answerTo(ask, accept) },
+        ],
+        // Another alert has taken its place.
+        { onDismiss: accept },
+      )
+    ask()
   })
   const loadOwn = useEffectEvent(load)
   useEffect(() => {
