@@ -170,8 +170,13 @@ test('a group is founded, joined by request and by code, handed on and left to n
   await invitation.waitFor({ state: 'detached' })
   await invited.goto(new URL('/groups/explore', process.env.APP_URL).href)
   await invited.getByPlaceholder('Search public groups').fill(name)
-  await button(invited, 'Request').click()
-  await button(invited, 'Requested').waitFor()
+  // Until the search is answered, other groups stand there too.
+  const found = invited
+    .locator('div', { hasText: name })
+    .filter({ has: button(invited, /^Request/) })
+    .last()
+  await found.getByRole('button', { name: 'Request', exact: true }).click()
+  await found.getByRole('button', { name: 'Requested' }).waitFor()
 
   await button(page, 'Group info').click()
   await text(page, 'Join requests (1)').waitFor()
