@@ -143,7 +143,6 @@ function createFormWatch() {
         departures++
       }
     },
-    isInFront: () => isInFront,
     watchContent,
     /** Like `watchContent`, and only while the screen stays in front. */
     captureFormGuard(uid: string | undefined) {

@@ -42,7 +42,7 @@ function tell(outcome: PublishOutcome, now: typeof STAYED) {
     isSeen: () => now.isSeen,
     isFormUnchanged: () => now.isFormUnchanged,
     change: jest.fn(),
-    tellOverForm: (say) => say(),
+    isNewest: true,
     publishAgain: jest.fn(),
     leave: jest.fn(() => false),
     opensShareSheet: () => false,
