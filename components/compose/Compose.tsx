@@ -161,7 +161,8 @@ function useComposeScreen() {
     isExpecting,
     opensShareSheet,
   })
-  const isReady = isFocused && !publishing.isPublishing
+  // What comes in belongs to the next post.
+  const isReady = isFocused && !publishing.isPublishing && !publishing.isSending
   const isTakingShare = useShareIntake({ uid, composeForm, isReady: isReady && !isTakingItem })
   useCatalogItemIntake({ uid, composeForm, isReady })
   const { applyDraft, saveDraftAndExit, isSavingDraft } = useComposeDraft({
