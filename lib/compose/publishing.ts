@@ -138,11 +138,13 @@ export function usePublishing(options: PublishOptions) {
     })
   }
 
+  const isSending = sent > 0
   return {
     submit: () => void submit(),
-    isPublishing: progress !== null,
+    /** The form is locked; also for whoever comes back with something for the next post. */
+    isPublishing: progress !== null || (isSending && options.isExpecting),
     progress,
     /** The form may still hold what is sent already, also when the member has left and come back. */
-    isSending: sent > 0,
+    isSending,
   }
 }
