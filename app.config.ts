@@ -2,7 +2,7 @@ import type { ExpoConfig } from 'expo/config'
 
 import palette from './lib/core/palette.json'
 
-/** Android takes a weight only from a font that is registered with it. */
+/** Android applies a font weight only to a font that is registered with that weight. */
 const displayFont = (style: string, weight: number) => {
   const name = `SpaceGrotesk_${weight}${style}`
   return {
@@ -28,7 +28,7 @@ const config: ExpoConfig = {
       backgroundColor: palette.light.accent,
     },
     googleServicesFile: process.env.GOOGLE_SERVICES_JSON || undefined,
-    // React Native's template asks for it, for its tools in debug builds; those keep it.
+    // React Native's template requests this for its developer tools. Debug builds keep it.
     blockedPermissions: ['android.permission.SYSTEM_ALERT_WINDOW'],
   },
   web: { bundler: 'metro', output: 'single' },

@@ -1,5 +1,5 @@
-// Only the app's own elements have classes. The libraries' go without the wrapper that looks for
-// them, which costs as much as the element itself.
+// Only the app's own elements have class names. Libraries are compiled without NativeWind's
+// wrapper, which would look for class names and costs as much as the element itself.
 const isOwn = (file) => !!file && !file.includes('node_modules')
 
 module.exports = function (api) {

@@ -6,7 +6,7 @@ module.exports = {
   moduleNameMapper: {
     ...preset.moduleNameMapper,
     '^@/(.*)$': '<rootDir>/$1',
-    // Its default build for this preset is a module that Jest can't run.
+    // Without this, Jest would load the package's ES module, which it can't run.
     '^otpauth$': '<rootDir>/node_modules/otpauth/dist/otpauth.node.cjs',
   },
   setupFiles: [
@@ -17,6 +17,6 @@ module.exports = {
   setupFilesAfterEnv: ['<rootDir>/dev/testing/patience.js'],
   testMatch: ['<rootDir>/{lib,components,routes,dev,locales,supabase}/**/*.test.{ts,tsx}'],
   testPathIgnorePatterns: ['/node_modules/', '/.backend/'],
-  // Starting a backend and its first answers take their time on a busy machine.
+  // Starting a backend and its first responses can be slow on a busy machine.
   testTimeout: 30_000,
 }

@@ -1,4 +1,5 @@
-// React Native's own `fetch` answers only with the whole body; Expo's takes half of one for all of it.
+// Use React Native's `fetch`, which resolves only with a complete body. Expo's would take a body
+// that broke off for a complete one.
 process.env.EXPO_PUBLIC_USE_RN_FETCH ??= '1'
 
 const fs = require('node:fs')
@@ -34,7 +35,7 @@ function nativeModuleName(moduleName) {
 
 config.resolver.resolveRequest = (context, moduleName, platform) => {
   const standIn = platform === 'web' ? standIns.get(nativeModuleName(moduleName)) : undefined
-  // A stand-in may build on the module it replaces.
+  // A stand-in may import the module that it replaces.
   return standIn && context.originModulePath !== standIn
     ? { type: 'sourceFile', filePath: standIn }
     : context.resolveRequest(context, moduleName, platform)

@@ -10,7 +10,7 @@ export const LEGAL_URLS = {
   trading: `${settings.legalBaseUrl}/trading`,
 } as const
 
-/** The very documents that a member consents to, which never change afterwards. */
+/** The exact versions that a member consents to. These documents never change. */
 export const CONSENT_LEGAL_URLS = {
   terms: `${settings.legalBaseUrl}/versions/${TOS_VERSION}/terms.html`,
   privacy: `${settings.legalBaseUrl}/versions/${TOS_VERSION}/privacy.html`,
@@ -26,5 +26,5 @@ export const wantedShareUrl = (id: string) => `${WEB_BASE_URL}/wanted/${id}`
 export const groupOrderShareUrl = (id: string) => `${WEB_BASE_URL}/group-orders/${id}`
 
 export const SUPPORT_EMAIL = settings.supportEmail
-/** Compared with the typed address in lower case. */
+/** In lower case, to be compared with the typed address. */
 export const DEMO_REVIEW_EMAIL = settings.demoReviewEmail.toLowerCase()

@@ -39,7 +39,7 @@ beforeEach(() => {
   mockSettings.postHogKey = 'key'
 })
 
-test('with consent, what happens during the start is sent after it, identity first', async () => {
+test('with consent, events from during the start are sent after it, identity first', async () => {
   const { initAnalytics, setAnalyticsConsent, identifyUser, track } = startApp()
   setAnalyticsConsent(true)
   track('share_pressed')
@@ -60,12 +60,12 @@ test('with consent, what happens during the start is sent after it, identity fir
   ])
 })
 
-test('a sign-up is sent under the member whose profile appears right after it', async () => {
+test('a sign-up is attributed to the new member, who is identified right after it', async () => {
   const { initAnalytics, setAnalyticsConsent, identifyUser, trackSignupCompleted } = startApp()
   const start = initAnalytics()
   setAnalyticsConsent(true)
   trackSignupCompleted({ has_city: true })
-  // The app redraws for the new profile, and identifies its member, once the caller has ended.
+  // The app renders the new profile, and identifies its member, only after the caller has returned.
   await Promise.resolve()
   await Promise.resolve()
   identifyUser('mei')
@@ -73,7 +73,7 @@ test('a sign-up is sent under the member whose profile appears right after it', 
   expect(mockCalls.map(([name]) => name)).toEqual(['optIn', 'identify', 'capture'])
 })
 
-test('nothing is kept for the client without consent, or once it is withdrawn', async () => {
+test('events are not queued without consent, and dropped when it is withdrawn', async () => {
   const { initAnalytics, setAnalyticsConsent, identifyUser, track } = startApp()
   const start = initAnalytics()
   track('share_pressed')
@@ -87,7 +87,7 @@ test('nothing is kept for the client without consent, or once it is withdrawn', 
   expect(mockCalls).toEqual([['optOut'], ['optIn']])
 })
 
-test('a failed start is reported, and the next one sends what the first held', async () => {
+test('a failed start is reported, and the next one sends the events queued so far', async () => {
   jest.spyOn(console, 'error').mockImplementationOnce(() => {})
   const { initAnalytics, setAnalyticsConsent, track } = startApp()
   setAnalyticsConsent(true)
@@ -129,7 +129,7 @@ test('a build without a project key starts no client', async () => {
   expect(mockStart).not.toHaveBeenCalled()
 })
 
-test('without a consent the client tells nothing of the device, at its start or at a sign-out', async () => {
+test('without consent the client sends no data, not even at its start or a sign-out', async () => {
   jest.useFakeTimers()
   const { PostHog } =
     jest.requireActual<typeof import('posthog-react-native')>('posthog-react-native')
@@ -137,7 +137,7 @@ test('without a consent the client tells nothing of the device, at its start or 
     .spyOn(globalThis, 'fetch')
     .mockImplementation(async () => new Response('{}'))
   mockStart.mockImplementationOnce((key: string, options: object) => {
-    // The real one, in place of the recorder.
+    // The real client instead of the mock.
     const client = new PostHog(key, { ...options, persistence: 'memory' })
     client.reset()
   })

@@ -35,7 +35,7 @@ let consent = false
 let waitingUserId: string | undefined
 let queue: { event: AnalyticsEvent; properties: SentProperties }[] = []
 
-/** Only while the client starts, and only with consent, do events wait for it. */
+/** Whether events have to be queued: only while the client starts, and only with consent. */
 const isHolding = () => !client && !!starting && consent
 
 function forgetWaiting(): void {
@@ -43,13 +43,13 @@ function forgetWaiting(): void {
   queue = []
 }
 
-/** Analytics never disturb the app: what the client cannot take is lost. */
+/** Calls the client once it has started. Ignores failures: analytics never disturb the app. */
 function tell(action: (client: PostHog) => unknown): void {
   if (!client) return
   try {
     Promise.resolve(action(client)).catch(() => {})
   } catch {
-    // As above.
+    // Ignored, like a rejected promise.
   }
 }
 
@@ -69,8 +69,8 @@ function createClient(): PostHog {
 }
 
 async function start(): Promise<'ready' | 'failed'> {
-  // Whoever asked for the start goes on first, and so does the redraw that identifies a new
-  // member: an event sent before that would not count as theirs.
+  // Lets the caller continue first, and the render that identifies a new member: an event sent
+  // before that wouldn't be attributed to this member.
   await new Promise((resolve) => setTimeout(resolve))
   try {
     client = createClient()
@@ -79,7 +79,7 @@ async function start(): Promise<'ready' | 'failed'> {
       if (waitingUserId) identifyUser(waitingUserId)
       for (const { event, properties } of queue) send(event, properties)
     } else {
-      // The client remembers a consent that an earlier run of the app was given.
+      // The client remembers a consent from an earlier run of the app.
       tell((posthog) => posthog.optOut())
     }
     forgetWaiting()
@@ -125,7 +125,7 @@ export function track(event: AnalyticsEvent, properties: AnalyticsProperties = {
   send(event, properties)
 }
 
-/** The first source that is known of a member stays. */
+/** Tracks a sign-up. A member's `acquisition_source` is set only once and then kept. */
 export function trackSignupCompleted(properties: AnalyticsProperties, source = 'unknown'): void {
   send(AnalyticsEvents.signupCompleted, {
     ...properties,

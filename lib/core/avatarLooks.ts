@@ -11,7 +11,7 @@ export const AVATAR_PALETTE = [
 
 export type AvatarKind = 'user' | 'group' | 'deleted'
 
-/** One colour of the palette for a text, the same everywhere (FNV-1a over UTF-16 units). */
+/** Returns the palette colour for a text, always the same one (FNV-1a hash over UTF-16 units). */
 export function avatarColor(seed: string | null | undefined): string {
   const text = seed?.trim() ?? ''
   let hash = 2166136261
@@ -54,7 +54,7 @@ const isIn = (ranges: Ranges, character: string | undefined) => {
   return point !== undefined && ranges.some(([first, last]) => point >= first && point <= last)
 }
 
-/** The first character of a name as a reader sees it, in capitals. */
+/** Returns the first visible character (grapheme) of a name, in upper case. */
 export function firstGrapheme(text: string | null | undefined): string | null {
   const characters = [...(text ?? '').trim()]
   const start = characters.findIndex((character) => !isIn(INVISIBLE, character))

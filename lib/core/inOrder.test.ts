@@ -1,6 +1,6 @@
 import { inOrder } from '@/lib/core/inOrder'
 
-test('tasks of one key follow one another, whatever became of those before', async () => {
+test('tasks with the same key run one after another, even after a failed one', async () => {
   const log: string[] = []
   const task = (name: string, wait: number) => async () => {
     log.push(`${name} begins`)

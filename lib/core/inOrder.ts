@@ -1,6 +1,9 @@
 const queues = new Map<string | object, Promise<unknown>>()
 
-/** Runs tasks of one key one after another, in the order of the calls; a failed one holds up none. */
+/**
+ * Runs tasks with the same key one after another, in the order of the calls. A failed task doesn't
+ * stop the next one.
+ */
 export function inOrder<Result>(
   key: string | object,
   task: () => Promise<Result>,

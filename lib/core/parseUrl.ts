@@ -1,4 +1,4 @@
-/** The address that a text is; null for any other text. */
+/** Parses a URL; returns null if the text isn't one. */
 export function parseUrl(text: string): URL | null {
   try {
     return new URL(text)

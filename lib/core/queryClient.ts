@@ -1,16 +1,21 @@
 import { notifyManager, QueryClient, type QueryKey } from '@tanstack/react-query'
 
-// By default a change waits for a timer, and a tapped heart misses the frame of its tap.
+// By default, components are notified of a change by a timer, so that a tapped heart would change
+// one frame late.
 notifyManager.setScheduler(queueMicrotask)
 
 export const queryClient = new QueryClient({
   defaultOptions: {
     queries: { staleTime: 30_000, retry: 0 },
-    // Offline, a write fails at once. By default it waits, and a bid goes out minutes later.
+    // Makes writes fail at once while offline. By default they would wait for the connection, and a
+    // bid would be sent minutes later.
     mutations: { networkMode: 'always' },
   },
 })
 
-/** Has everything under these keys read again: at once what is on the screen, the rest when it shows. */
+/**
+ * Invalidates all queries under these keys. Those on the screen are refetched at once, the others
+ * when they are shown again.
+ */
 export const refreshQueries = (...queryKeys: readonly QueryKey[]) =>
   Promise.all(queryKeys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))

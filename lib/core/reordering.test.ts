@@ -16,10 +16,10 @@ const start = splitByOrder([
   on('x', 0, 2),
 ])
 
-test('what has an order begins in the upper list', () =>
+test('items with a sort index start in the upper list', () =>
   expect([ids(start.ordered), ids(start.others)]).toEqual(['abx', 'cde']))
 
-test('an item moved up becomes the last of the order', () => {
+test('an item that is moved up becomes the last of the upper list', () => {
   const { ordered, others } = moveToOrdered(start, 'd')
   expect([ids(ordered), ids(others)]).toEqual(['abxd', 'ce'])
 })
@@ -28,6 +28,6 @@ test.each([
   ['a', 'cdae'],
   ['b', 'bcde'],
   ['x', 'cdex'],
-])('%s moved down joins the others by its time: %s', (id, expected) =>
+])('%s moved down takes its place among the others by its time: %s', (id, expected) =>
   expect(ids(moveToOthers(start, id).others)).toBe(expected),
 )

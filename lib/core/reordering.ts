@@ -1,4 +1,4 @@
-/** Items in an order of their own, and the others below them. */
+/** Items that the member has put in order, and the others, which are shown below them. */
 export interface Arrangement<Item> {
   ordered: readonly Item[]
   others: readonly Item[]
@@ -17,7 +17,7 @@ export const splitByOrder = <Item extends Orderable>(
   others: items.filter((item) => typeof item.sortIndex !== 'number'),
 })
 
-/** Takes an item into the order, as its last. */
+/** Moves an item to the end of the ordered ones. */
 export function moveToOrdered<Item extends Orderable>(
   { ordered, others }: Arrangement<Item>,
   id: string,
@@ -30,7 +30,7 @@ export function moveToOrdered<Item extends Orderable>(
 
 const time = ({ createdAt }: Orderable) => Date.parse(createdAt ?? '')
 
-/** Takes an item out of the order; the others stay newest first, and those without a time last. */
+/** Moves an item to the others: before the first one that is older, or to the end. */
 export function moveToOthers<Item extends Orderable>(
   { ordered, others }: Arrangement<Item>,
   id: string,

@@ -1,7 +1,7 @@
 /**
- * Every address, key and id that a build of the app chooses for itself.
- * They come from `EXPO_PUBLIC_…` variables (see `.env.example`); the values here
- * serve the backend that `npm start` runs on the developer's machine.
+ * The addresses, keys and ids that can differ between builds of the app. They come from
+ * `EXPO_PUBLIC_…` variables (see `.env.example`). The defaults are for the backend that `npm start`
+ * runs on the developer's machine.
  */
 const LOCAL_BACKEND = 'http://127.0.0.1:54321'
 const LOCAL_ANON_KEY =
@@ -10,7 +10,7 @@ const LOCAL_ANON_KEY =
 const supabaseUrl = process.env.EXPO_PUBLIC_SUPABASE_URL || LOCAL_BACKEND
 
 export const settings = {
-  /** The hosted backend and the key of its signed-out readers. */
+  /** The backend's URL, and the public key for requests of signed-out users. */
   supabaseUrl,
   supabaseAnonKey: process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY || LOCAL_ANON_KEY,
   /** Where public pictures are read: `<base>/<bucket>/<path>`. */
@@ -20,7 +20,7 @@ export const settings = {
   postHogHost: process.env.EXPO_PUBLIC_POSTHOG_HOST || 'https://eu.i.posthog.com',
   /** Crash reports; none without an address. */
   sentryDsn: process.env.EXPO_PUBLIC_SENTRY_DSN || '',
-  /** The project under which push tokens are issued. */
+  /** Id of the Expo project that push tokens are issued for. */
   pushProjectId: process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '',
   /** The default is hCaptcha's public key for tests. */
   hcaptchaSiteKey:
@@ -32,13 +32,19 @@ export const settings = {
   supportEmail: process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@tandrelix.example',
   /** The account that a store reviewer signs in to with a password; none when empty. */
   demoReviewEmail: process.env.EXPO_PUBLIC_DEMO_REVIEW_EMAIL || '',
-  /** Member id of the news account, whose posts the feeds mix in; the backend knows the same one. */
+  /**
+   * Member id of the news account, whose posts are mixed into the feeds. It must be the same as the
+   * backend's setting `news_account_id`.
+   */
   newsAccountId: process.env.EXPO_PUBLIC_NEWS_ACCOUNT_ID || '00000000-0000-4000-8000-000000000002',
-  /** A page that plays the short video named by its parameter `v`; none shows a picture instead. */
+  /**
+   * A page that plays a short video; its parameter `v` is the video's id. If empty, the app shows a
+   * picture instead.
+   */
   shortPlayerUrl: process.env.EXPO_PUBLIC_SHORT_PLAYER_URL || '',
   /** The page of the 3D cabinet designer; empty hides it. */
   cabinetLabUrl: process.env.EXPO_PUBLIC_CABINET_LAB_URL || '',
-  /** Ids of the members who may look into that page. */
+  /** Ids of the members who see the diagnostics of that page. */
   cabinetDiagnosticsMembers: (process.env.EXPO_PUBLIC_CABINET_DIAGNOSTICS_MEMBERS || '')
     .toLowerCase()
     .split(','),

@@ -1,4 +1,4 @@
-/** Awaits what may fail without ending the rest, and tells whether it worked. */
+/** Resolves to whether a task succeeded. Never rejects, so the caller always goes on. */
 export const succeeds = (task: Promise<unknown>): Promise<boolean> =>
   task.then(
     () => true,

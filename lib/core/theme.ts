@@ -8,7 +8,7 @@ export type ThemeColors = Readonly<typeof palette.light>
 /** The colours by scheme. Prefer the classes of the same names (see tailwind.config.js). */
 export const PALETTE: Readonly<Record<'light' | 'dark', ThemeColors>> = palette
 
-/** Not by the styling layer's own hook, which never lets go of a widget that is gone. */
+/** Doesn't use NativeWind's own hook, which leaks unmounted components. */
 export const useIsDark = () => useColorScheme() === 'dark'
 
 /** Colour values of the current scheme, for what takes no class: icons, spinners, navigation. */

@@ -1,6 +1,6 @@
 import { subscribeToast, toast, type Toast } from '@/lib/core/toast'
 
-test('toasts are numbered and reach whoever listens at the moment they are sent, in order', () => {
+test('toasts are numbered, and reach all current listeners in order', () => {
   const received: string[] = []
   const note = (who: string) => (sent: Toast) => received.push(`${who}${sent.id}${sent.type}`)
   toast('nobody listens yet')

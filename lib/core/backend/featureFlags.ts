@@ -31,7 +31,7 @@ export function resolveFlag(flags: FlagMap | null | undefined, key: FeatureFlag)
   return flags?.[key] ?? FLAG_DEFAULTS[key]
 }
 
-/** The flags of the backend. A failed read counts as none set, so that screens go on. */
+/** Reads the backend's flags. If that fails, the defaults apply, so that screens load anyway. */
 const flagsQuery = queryOptions({
   queryKey: ['feature-flags'],
   queryFn: async () => {
@@ -43,7 +43,7 @@ const flagsQuery = queryOptions({
 
 export const useFeatureFlags = (enabled = true) => useQuery({ ...flagsQuery, enabled })
 
-/** For the start of the app: a flag that comes after its screen makes that load its list twice. */
+/** Loads the flags when the app starts. If they came after a screen, its list would load twice. */
 export const prefetchFeatureFlags = () => queryClient.prefetchQuery(flagsQuery)
 
 export function useFeatureFlag(key: FeatureFlag, enabled = true): boolean {

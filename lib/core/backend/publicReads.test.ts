@@ -19,7 +19,7 @@ const answer = (body: unknown, status = 200) =>
   request.mockResolvedValueOnce(new Response(JSON.stringify(body), { status }))
 const sentArguments = () => JSON.parse(request.mock.lastCall?.[1].body)
 
-test('options that are not given, and a search of blanks, are sent as null', async () => {
+test('missing options and a blank search are sent as null', async () => {
   answer({ items: [] })
   await fetchPublicWebPosts({ search: '  ' })
   expect(request.mock.lastCall?.[0]).toMatch(/\/rpc\/get_public_web_posts$/)
@@ -55,7 +55,7 @@ test('a refusal reaches the caller, except for pinned posts', async () => {
   expect(await fetchPublicWebPinnedPosts('mei')).toEqual([{ id: 1 }])
 })
 
-test('a guest does not wait for ever for an answer that never comes', async () => {
+test('a request of a guest times out if there is no response', async () => {
   jest.useFakeTimers()
   request.mockImplementation(
     (_, { signal }: { signal: AbortSignal }) =>

@@ -10,7 +10,7 @@ const PUBLIC_BROWSE_AUTH_OPTIONS = {
   detectSessionInUrl: false,
 } as const
 
-/** Reads as nobody, whoever is signed in. */
+/** Always sends requests as a guest, even while a member is signed in. */
 const publicClient = createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {
   auth: { ...PUBLIC_BROWSE_AUTH_OPTIONS, storageKey: 'tandrelix-public-browse' },
   global: { fetch: fetchInTime },
@@ -18,7 +18,10 @@ const publicClient = createClient<Database>(settings.supabaseUrl, settings.supab
 
 type PublicProcedure = keyof Database['public']['Functions'] & string
 
-/** The procedures answer JSON, so the caller names the record that it reads from it. */
+/**
+ * Calls a database function as a guest. These functions return untyped JSON, so the caller names
+ * the type of the result.
+ */
 export async function publicRpc<Answer>(
   name: PublicProcedure,
   args: Record<string, unknown>,
@@ -28,7 +31,7 @@ export async function publicRpc<Answer>(
   return data as Answer
 }
 
-/** Opaque: it goes back unchanged for the following page. */
+/** An opaque value. Send it back unchanged to get the next page. */
 export type PublicCursor = unknown
 
 export interface PublicPageRecord<Row> {
@@ -107,7 +110,7 @@ export function fetchPublicWebCatalog<Item>(
   })
 }
 
-/** By id, or by the user name of a tapped mention; null when nobody matches. */
+/** Finds a profile by id or, for a tapped mention, by user name. Returns null if there is none. */
 export function fetchPublicWebProfile<Profile extends { id: string }, Link>(
   user: string | null,
   username: string | null = null,

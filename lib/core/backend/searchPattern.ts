@@ -1,10 +1,13 @@
-/** The pattern of texts that hold a term, each character as it was typed. */
+/** Returns a LIKE pattern for texts that contain a term. Wildcards in the term are escaped. */
 export const searchPattern = (term: string) => `%${term.replace(/[\\%_]/g, '\\$&')}%`
 
-/** The same for filters, which read every "*" as "%": there, any one character has to do. */
+/**
+ * Like searchPattern(), but for filters, in which PostgREST reads every `*` as `%`. Here each `*`
+ * becomes `_`, which matches any single character.
+ */
 export const filterPattern = (term: string) => searchPattern(term).replaceAll('*', '_')
 
-/** For `query.or(…)`: rows of which any of the columns holds the term, whatever characters it has. */
+/** Returns a filter for `query.or(…)`: rows in which any of the columns contains the term. */
 export const anyHolds = (columns: readonly string[], term: string) => {
   const value = filterPattern(term).replace(/["\\]/g, '\\$&')
   return columns.map((column) => `${column}.ilike."${value}"`).join()

@@ -17,7 +17,7 @@ test.each(['42703', 'PGRST204'])('after %s no read asks for translated columns',
   expect(i18nColumnsState()).toBe(false)
 })
 
-test('another failure passes through and decides nothing', async () => {
+test('any other failure is returned, and leaves open whether the columns exist', async () => {
   const { queryWithI18nFallback, i18nColumnsState } = start()
   expect(await queryWithI18nFallback(async () => reply('42501'))).toEqual(reply('42501'))
   expect(i18nColumnsState()).toBeUndefined()

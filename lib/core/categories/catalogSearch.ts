@@ -8,12 +8,12 @@ import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 export type CatalogTag = Pick<Tables<'catalog_items'>, 'id' | 'name' | 'brand' | 'series'>
 
 interface CatalogFilter extends Omit<SearchArgs, 'p_patterns'> {
-  /** An item that holds any of them is found; without one, every item is. */
+  /** Finds items that contain any of these terms. Without terms, every item matches. */
   terms: readonly string[]
 }
 type SearchArgs = Database['public']['Functions']['search_catalog']['Args']
 
-/** Finds approved items of the catalog; the caller selects what it shows of them. */
+/** Finds approved items of the catalog. The caller selects the columns. */
 export const findInCatalog = ({ terms, ...filter }: CatalogFilter) => {
   const patterns = terms.filter(Boolean).map(searchPattern)
   return supabase.rpc('search_catalog', {
@@ -50,7 +50,7 @@ export type CatalogModel = CatalogTag &
 
 export const COLLECTION_CATALOG_LIMIT = 20
 
-/** Approved products that hold a term, or any, by name. */
+/** Finds approved products that contain a term, sorted by name. An empty term matches all. */
 async function searchCollectionCatalog(term: string, signal: AbortSignal): Promise<CatalogModel[]> {
   const { data } = await findInCatalog({ terms: [term], p_limit: COLLECTION_CATALOG_LIMIT })
     .select('id, name, brand, series, official_image_url, status')
@@ -59,7 +59,10 @@ async function searchCollectionCatalog(term: string, signal: AbortSignal): Promi
   return data
 }
 
-/** The same as a member types; what was found stays until the next results are there. */
+/**
+ * Searches the catalog for the collection while a member types. The previous results stay visible
+ * until the next ones arrive.
+ */
 export function useCollectionCatalog(typed: string) {
   const term = useDebouncedValue(typed.trim())
   return useQuery({

@@ -15,7 +15,7 @@ import {
 const codes = (query: string, list?: readonly { value: string; label: string }[]) =>
   filterCategories(query, null, list).map((category) => category.value)
 
-test('the tables are whole and every alias leads to a category', () => {
+test('the tables are complete and every alias leads to a category', () => {
   expect([CATEGORIES.length, CATEGORY_ALIASES.size, TERM_ALIASES.size]).toEqual([124, 433, 48])
   const known = new Set(CATEGORIES.map((category) => category.value))
   expect(known.size).toBe(124)
@@ -37,7 +37,7 @@ test.each([
   expect(codes(query)).toEqual(expected)
 })
 
-test('similar names come closest first, and only over the built-in list', () => {
+test('similar names are sorted by closeness, and found only in the built-in list', () => {
   const similar = codes('figam')
   expect(similar).toHaveLength(12)
   expect(similar.slice(0, 3)).toEqual(['figma', 'shf', 'rkf'])
@@ -76,6 +76,6 @@ test.each([
   ['abc', 'acb', 1],
   ['abc', '', 3],
   ['', 'anything', 0],
-])('%s is %s but for %i', (pattern, text, distance) => {
+])('the distance of %j from a part of %j is %i', (pattern, text, distance) => {
   expect(approxSubstringDistance(pattern, text)).toBe(distance)
 })

@@ -34,7 +34,7 @@ export const RETIRED_CATEGORY_CODES: ReadonlyMap<string, string> = new Map([['mo
 /** Normalised search words, each with the title that a catalog search also looks for. */
 export const TERM_ALIASES: ReadonlyMap<string, string> = invert(WORDS_BY_TITLE)
 
-/** Makers from elsewhere whose figures collectors look for among the Asian ones. */
+/** Makers from other regions that are listed in the Asian group, where collectors look for them. */
 const SHOWN_AS_ASIAN = new Set(['threezero', 'inart', 'hottoys', 'enterbay'])
 
 const FUZZY_TARGETS = CATEGORIES.map((category) => ({
@@ -114,7 +114,7 @@ export function approxSubstringDistance(pattern: string, text: string): number {
 
 const regionOf = (option: CategoryOption) => option.region || categoryRegion(option.value)
 
-/** The categories that match a typed name; a search over the built-in list forgives typing slips. */
+/** Returns the categories that match a typed name. In the built-in list, typos are tolerated. */
 export function filterCategories(
   query: string,
   region: string | null,

@@ -328,7 +328,7 @@ export const ALIASES_BY_CODE: Readonly<Record<string, readonly string[]>> = {
   miniature: ['微縮模型', '微缩模型', '微縮', '微缩', 'miniature', 'miniatures'],
 }
 
-/** Franchises and characters: the title under which the catalog files them, and its other names. */
+/** Franchises and characters: the title that the catalog uses, and its other names. */
 export const WORDS_BY_TITLE: Readonly<Record<string, readonly string[]>> = {
   咒術迴戰: ['jujutsukaisen', 'jjk', '咒術', '咒术'],
   航海王: ['onepiece', '海賊王', '海贼王'],

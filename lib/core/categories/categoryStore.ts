@@ -63,9 +63,9 @@ export const hexOf = (_code: string) => PALETTE.light.accent
 
 export interface CategoriesState {
   categories: readonly ListedCategory[]
-  /** The device's copy has been read. */
+  /** Whether the categories cached on the device have been read. */
   ready: boolean
-  /** Once `ok`, a code missing from `categories` is no category. */
+  /** The state of the read from the backend. Once `ok`, codes missing from the list are invalid. */
   remote: 'pending' | 'ok' | 'error'
   reload: () => void
 }
@@ -77,5 +77,5 @@ export const CategoriesContext = createContext<CategoriesState>({
   reload: () => {},
 })
 
-/** The current list; unlike `getCategories`, redraws the component when it changes. */
+/** Returns the current list. Unlike `getCategories`, re-renders the component when it changes. */
 export const useCategories = () => use(CategoriesContext)

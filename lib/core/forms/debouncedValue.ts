@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/** `value` as it was when it last stayed unchanged for `delay` milliseconds. */
+/** Returns the last value that stayed unchanged for `delay` milliseconds. */
 export function useDebouncedValue<T>(value: T, delay = 300): T {
   const [settled, setSettled] = useState(value)
   useEffect(() => {

@@ -20,7 +20,7 @@ test('a draft comes back as it was left', async () => {
 })
 
 test.each(['{', 'null', '[]', '{"savedAt":"today"}'])(
-  '%s is no draft, and a strict reader is told',
+  '%s is no draft, and makes a strict read fail',
   async (stored) => {
     await storage.setItem(draftKey('post', 'mei'), stored)
     expect(await loadDraft('post', 'mei')).toBeNull()
@@ -36,7 +36,7 @@ test('a conversation keeps its unsent text, and forgets a blank one', async () =
   expect(await loadChatDraft('mei', 'room')).toBeNull()
 })
 
-test('who signs out takes all drafts along, and nobody else’s', async () => {
+test('all drafts of a member are deleted, and nobody else’s', async () => {
   await saveDraft('post', 'mei', {})
   await saveChatDraft('mei', 'room', { text: 'hi' })
   await saveDraft('post', 'meiko', {})

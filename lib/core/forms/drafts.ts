@@ -5,7 +5,7 @@ import { inOrder } from '@/lib/core/inOrder'
 /** The forms that keep a draft; each has one. */
 export type DraftKind = 'post' | 'listing' | 'group_order'
 
-/** What a form held when it was left, and when that was. */
+/** The saved content of a form, and when it was saved (in ms). */
 export interface DraftRecord<Data = unknown> {
   savedAt: number
   data: Data
@@ -14,11 +14,11 @@ export interface DraftRecord<Data = unknown> {
 /** The unsent text of a conversation. */
 export interface ChatDraft {
   text: string
-  /** What of it was handed to the backend and perhaps arrived, and the key it was sent under. */
+  /** The part of the text that was sent but may not have arrived, and the key it was sent with. */
   sending?: { sendKey: string; text: string }
 }
 
-/** Whose draft it is: a member's id, or nobody's. */
+/** The id of the member that a draft belongs to, or `anon` if nobody is signed in. */
 export type DraftOwner = string
 
 const ownerPrefix = (owner: DraftOwner) => `draft:v1:${owner}:`
@@ -31,8 +31,8 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null
 
 /**
- * Whether a stored value is built like an example, each part of the same kind. It may lack parts, and
- * null in the example stands for anything.
+ * Whether a stored value has the structure and the types of an example. Parts of it may be missing,
+ * and null in the example allows any value.
  */
 export function isLike(value: unknown, example: unknown): boolean {
   if (value === undefined || example === null) return true
@@ -58,8 +58,8 @@ export async function saveDraft<Data>(
 }
 
 /**
- * The stored draft, or null. Its data comes as it was written, perhaps by an older version of the
- * form. A draft that can't be read counts as none, except when `strict`: then the call fails.
+ * Returns the stored draft, or null. Its data may come from an older version of the form. A draft
+ * that can't be read counts as missing or, if `strict`, makes the call fail.
  */
 export async function loadDraft<Data>(
   kind: DraftKind,
@@ -83,7 +83,10 @@ export async function loadDraft<Data>(
 export const clearDraft = (kind: DraftKind, owner: DraftOwner): Promise<void> =>
   AsyncStorage.removeItem(draftKey(kind, owner))
 
-/** Runs what reads and then writes a member's post draft, one after another in the whole app. */
+/**
+ * Runs a task that reads a member's post draft and then writes it. Such tasks run one after
+ * another, so that none overwrites the changes of another.
+ */
 export const withPostDraftWrite = <Result>(
   owner: DraftOwner,
   task: () => Promise<Result>,
@@ -96,7 +99,7 @@ export async function clearAllDrafts(owner: DraftOwner): Promise<void> {
     const drafts = keys.filter((key) => key.startsWith(ownerPrefix(owner)))
     if (drafts.length > 0) await AsyncStorage.multiRemove(drafts)
   } catch {
-    // The sign-out that asked for it goes on.
+    // A failure must not stop the sign-out that called this.
   }
 }
 

@@ -4,7 +4,7 @@ import { Alert } from 'react-native'
 import { reportBackgroundFailure, userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
-/** A photo as the system gave it. The last three are known for photos of the library only. */
+/** A photo from the system's picker. Only photos of the library have the last three fields. */
 export interface PickedImage {
   uri: string
   width: number
@@ -36,7 +36,7 @@ export function askAndroidSource(): Promise<'camera' | 'library' | 'cancel'> {
 interface AlbumRun {
   max: number
   offersCamera: boolean
-  /** False once the picker was closed from outside: later answers are dropped. */
+  /** False once the picker's screen was closed: later results are dropped. */
   isCurrent: () => boolean
   onPicked: (images: PickedImage[]) => void
   onClose: () => void

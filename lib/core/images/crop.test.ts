@@ -19,11 +19,11 @@ test.each([
   [1911, 1000, false],
   [0, 500, true],
   [undefined, 500, true],
-])('an image of %s by %s may keep its shape: %s', (width, height, expected) =>
+])('an image of %s by %s may be shown uncropped: %s', (width, height, expected) =>
   expect(allowOriginal(width, height)).toBe(expected),
 )
 
-test('an image is shown in the shape of its crop', () => {
+test('an image is shown in the aspect ratio of its crop', () => {
   expect(effectiveRatio({ width: 2000, height: 1000, crop: HALF })).toBe(1)
   expect(effectiveRatio({ width: 2000, height: 1000, crop: null })).toBe(2)
   expect(effectiveRatio({ width: 1000, height: 0 })).toBeNull()
@@ -49,7 +49,7 @@ test.each<[string, CropDecision['crop'][], number, number | undefined]>([
   ['it is the only decided one', [HALF, undefined], 0, undefined],
   ['it is the first of two decided ones', [HALF, null], 0, 1],
   ['another one came first', [undefined, null, undefined], 2, 2],
-])('the shape for a photo when %s', (_, crops, cropped, ratio) => {
+])('the required aspect ratio of a photo when %s', (_, crops, cropped, ratio) => {
   const photos = crops.map((crop, key) => ({ key, image: { width: 2000, height: 1000, crop } }))
   const lock = lockRatioFor(
     photos,
@@ -81,7 +81,7 @@ test.each([
   [{ x: NaN, y: 0, w: 1, h: 1 }, null],
   [{ x: 0, y: 0, w: Infinity, h: 1 }, null],
   [undefined, null],
-])('%j lies on the grid as %j', (crop, expected) => {
+])('the crop %j is rounded to %j', (crop, expected) => {
   const normal = normalizeCrop(crop)
   expect(normal).toEqual(expected)
   expect(normalizeCrop(normal)).toEqual(expected)

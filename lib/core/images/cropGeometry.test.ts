@@ -4,7 +4,7 @@ const PHONE = { width: 400, height: 1000 }
 const PHOTO = { width: 4000, height: 2000 }
 const CENTRE = { x: 0, y: 0 }
 
-test('a frame of a fixed shape is covered, one without shows the whole image', () => {
+test('an image covers a frame with a fixed ratio, and is shown whole without one', () => {
   const square = cropStage(PHOTO, PHONE, undefined, 1)
   expect(square).toEqual({
     frame: { width: 400, height: 400 },
@@ -16,7 +16,7 @@ test('a frame of a fixed shape is covered, one without shows the whole image', (
   expect(whole.base).toEqual(whole.frame)
 })
 
-test('the frame keeps to the height that there is', () => {
+test('the frame fits into the available height', () => {
   expect(cropStage(PHOTO, PHONE, undefined, 0.4).frame).toEqual({ width: 248, height: 620 })
   expect(cropStage(PHOTO, PHONE, 300, 1).frame).toEqual({ width: 300, height: 300 })
 })

@@ -7,7 +7,7 @@ interface Box {
   height: number
 }
 
-/** The crop dialog's picture in points: the frame, and the image at zoom 1. */
+/** The sizes in the crop dialog, in points: the frame, and the image at zoom 1. */
 export interface CropStage {
   frame: Box
   base: Box
@@ -18,7 +18,7 @@ export interface CropStage {
 /** The frame takes at most this part of the window's height. */
 const FRAME_HEIGHT = 0.62
 
-/** Without a `ratio` the frame takes the image's own shape and shows all of it. */
+/** Without a `ratio`, the frame gets the image's aspect ratio and shows all of it. */
 export function cropStage(
   source: Box,
   window: Box,
@@ -36,7 +36,7 @@ export function cropStage(
   return { frame, scale, base: { width: source.width * scale, height: source.height * scale } }
 }
 
-/** Keeps a pan offset where the image still covers the frame. */
+/** Limits a pan offset, so that the image still covers the frame. */
 export function holdPan(offset: number, baseLength: number, frameLength: number, zoom: number) {
   'worklet'
   const limit = Math.max(0, (baseLength * zoom - frameLength) / 2)

@@ -27,7 +27,7 @@ test('images wait for their crop one after another, and a new batch replaces the
   expect(result.current).toMatchObject({ current: null, progress: null, remainingUris: [] })
 })
 
-test('skipped photos are told in one sentence after the last crop', async () => {
+test('skipped photos are reported in one toast after the last crop', async () => {
   await i18n.changeLanguage('en')
   const { result, rerender, unmount } = renderHook(
     ({ pending }: { pending: boolean }) => useSkippedDupToast(pending),

@@ -16,14 +16,14 @@ export type PrivateBucket = 'chat-images' | 'collection-images'
 
 const SIGNED_SECONDS = 3600
 
-/** The picture that stands for the others: the first in their own order. */
+/** Returns the picture that represents the others: the first by `sort_order`. */
 export function firstImage<Image extends { sort_order: number | null }>(
   images: readonly Image[] | null,
 ): Image | undefined {
   return [...(images ?? [])].sort((a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0))[0]
 }
 
-/** Where the thumbnail of a stored post photo lies. */
+/** Returns the storage path of a post photo's thumbnail. */
 export function thumbStoragePath(path: string): string {
   return path.replace(/\.jpg$/, '_thumb.jpg')
 }
@@ -37,7 +37,7 @@ export function publicThumbnailUrl(bucket: PublicBucket, path: string): string {
   return publicUrl(bucket, thumbStoragePath(path))
 }
 
-/** Signs a list in one request; a path that got no address is missing from the answer. */
+/** Signs a list of paths in one request. Returns the URLs by path, without those that failed. */
 export async function signedUrls(
   bucket: PrivateBucket,
   paths: string[],

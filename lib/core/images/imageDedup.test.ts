@@ -5,7 +5,7 @@ import {
   type ComparableImage,
 } from '@/lib/core/images/imageDedup'
 
-/** A photo whose name and sizes are those of every other one. */
+/** Returns a photo with the same name and sizes as every other one. */
 const photo = (uri: string, more: ComparableImage = {}) => ({
   uri,
   fileName: 'IMG_1.jpg',
@@ -33,14 +33,14 @@ test.each<[ComparableImage, ComparableImage, string]>([
   expect(compareImages(earlier, picked)).toBe(verdict),
 )
 
-test('what was picked twice or is there already is dropped without reading files', () => {
+test('photos that were picked twice or already added are dropped without reading files', () => {
   const [a, b] = [{ uri: 'a' }, { uri: 'b' }]
   expect(dropDuplicateImagesSync([a], [{ uri: 'a' }, b, { uri: 'b' }])).toEqual({
     fresh: [b],
     skipped: 2,
   })
   expect(dropDuplicateImagesSync([photo('a')], [photo('b')])).toBeNull()
-  // It may equal the repeated photo, which shares no more than an id with the present one.
+  // Photo `c` may equal `repeated`, which is itself dropped because of its id.
   const repeated = photo('b', { assetId: 'x' })
   expect(dropDuplicateImagesSync([{ assetId: 'x' }], [repeated, photo('c')])).toBeNull()
 })
@@ -53,7 +53,7 @@ test('contents decide between photos that look alike, and each file is read once
   expect(hasher).toHaveBeenCalledTimes(4)
 })
 
-test('files above 64 MiB are not read, and stay', async () => {
+test('files above 64 MiB are not read, and are kept', async () => {
   const big = (uri: string, fileSize: number) => photo(uri, { fileSize })
   const check = (size: number) =>
     dropDuplicateImagesLatest(() => [big('cat1', size)], [big('cat2', size)], hasher)
@@ -68,7 +68,7 @@ test('files that cannot be read count as different', async () => {
   expect(result.skipped).toBe(0)
 })
 
-test('photos added meanwhile count, in at most three passes', async () => {
+test('photos added meanwhile are compared too, in at most three passes', async () => {
   let form = [photo('dog1')]
   const getCurrent = jest.fn(() => form)
   hasher.mockImplementationOnce(async (uri) => {

@@ -1,6 +1,6 @@
 import { hashImageContent } from '@/lib/core/images/imageContentHash'
 
-/** What tells images apart: form images know some of it, picked ones most. */
+/** The fields by which images are compared. Images of a form have some, picked ones most. */
 export interface ComparableImage {
   uri?: string | null
   width?: number | null
@@ -43,7 +43,7 @@ export function compareImages(
   return looksAlike ? 'maybe' : 'different'
 }
 
-/** Drops repeated images without reading files; null when only their contents can tell. */
+/** Drops repeated images without reading files. Returns null if their contents must be compared. */
 export function dropDuplicateImagesSync<Picked extends ComparableImage>(
   current: readonly ComparableImage[],
   picked: readonly Picked[],
@@ -63,12 +63,12 @@ export function dropDuplicateImagesSync<Picked extends ComparableImage>(
 }
 
 interface Hashes {
-  /** Null when the image has no hash, or none in time. */
+  /** Resolves to null if the file can't be hashed, or not in time. */
   of: (image: ComparableImage) => Promise<string | null>
   end: () => void
 }
 
-/** Hashes each address once, and nothing after the time for one de-duplication is over. */
+/** Hashes each file only once, and none after `TOTAL_DEDUPE_TIMEOUT_MS`. */
 function startHashes(hasher: ImageHasher): Hashes {
   const started = new Map<string, Promise<string | null>>()
   let expired = false

@@ -41,7 +41,7 @@ function openForm() {
   }).result
 }
 
-test('two answers before the form draws neither overfill it nor repeat a photo', () => {
+test('two picks before the form renders neither overfill it nor repeat a photo', () => {
   const form = openForm()
   act(() => {
     form.current.picks.take([photo('a')], 'figure')
@@ -60,7 +60,7 @@ test('photos for an item that was removed meanwhile are dropped', () => {
   expect(form.current.items).toEqual({ figure: [{ path: 'stored.jpg', width: 4 }] })
 })
 
-test('a full form asks for nothing', () => {
+test('a full form opens no picker', () => {
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   const form = openForm()
   act(() => form.current.picks.take([photo('a'), photo('b')], 'figure'))
@@ -70,7 +70,7 @@ test('a full form asks for nothing', () => {
   expect(alert).toHaveBeenCalledTimes(1)
 })
 
-test('one photo: none without access, and a failure is told', async () => {
+test('one photo: null without access, and a failure is shown', async () => {
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   const permission = { title: 'Photo access needed', body: 'Enable it in the settings.' }
   const access = jest.mocked(ImagePicker.requestMediaLibraryPermissionsAsync)

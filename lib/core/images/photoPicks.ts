@@ -14,25 +14,26 @@ interface PhotoForm<Target> {
   /** How many photos the form may hold. */
   max: number
   /**
-   * The form's own list as it stands; none when what the photos were for is gone meanwhile. Stored
-   * photos may be in it: they take their place, and no picked one is compared with them.
+   * Returns the form's current photos; undefined if the item that they belong to was removed
+   * meanwhile. The list may contain uploaded photos: they count towards `max`, but picked photos
+   * aren't compared with them.
    */
   current: (target: Target) => readonly ComparableImage[] | undefined
-  /** Appends photos, which are new to the form and fit in. */
+  /** Appends photos. They are new to the form and don't exceed `max`. */
   add: (photos: PickedImage[], target: Target) => void
-  /** For forms that crop what they add: whether a photo waits for it. */
+  /** For forms that crop the photos they add: whether one is still waiting for that. */
   cropsPending?: boolean
 }
 
 /**
- * Photos for a form, from the system's picker or the camera. A form with several lists says which
- * one it means: `pick(itemKey)`. Forms don't submit while `picking`; `blockIfPicking` tells why.
+ * Adds photos to a form, from the system's picker or the camera. A form with several lists names
+ * one of them: `pick(itemKey)`. Forms must not submit while `picking`; `blockIfPicking` tells why.
  */
 export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
   const latest = useLatestRef(form)
   const { pickDedupe, picking, blockIfPicking } = usePickDedupe()
   const tellSkipped = useSkippedDupToast(!!form.cropsPending)
-  // What was added to a list that the form has not drawn yet.
+  // For each list: the photos that were added to it but that the form hasn't rendered yet.
   const [drawnLater] = useState(() => new WeakMap<object, readonly ComparableImage[]>())
   const isOpen = useRef(false)
   const isShown = useRef(true)
@@ -48,7 +49,7 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
     return list && [...list, ...(drawnLater.get(list) ?? [])]
   }
 
-  /** Takes photos that came another way, a share for instance, by the same rules. */
+  /** Adds photos from another source, for instance a share, by the same rules. */
   function take(photos: readonly PickedImage[], target: Target) {
     pickDedupe(
       photos,
@@ -87,13 +88,13 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
 
 interface PhotoRequest {
   from?: 'library' | 'camera'
-  /** What to tell when the system refuses access; without it, the library opens unasked. */
+  /** What to show if access is denied. Without it, the library opens without asking for access. */
   permission?: { title: string; body: string }
-  /** Lets the system cut it to a square. */
+  /** Lets the member crop the photo to a square, in the system's editor. */
   square?: boolean
 }
 
-/** One photo of the member's choice, or null; failures are told here. */
+/** Lets the member choose one photo. Returns null if there is none. Shows failures itself. */
 export async function pickPhoto({
   from = 'library',
   permission,

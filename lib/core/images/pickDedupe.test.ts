@@ -8,7 +8,7 @@ jest.mock('@/lib/core/toast', () => ({ toast: jest.fn() }))
 
 const photo = (uri: string) => ({ uri, fileName: 'a.jpg', fileSize: 9, width: 4, height: 3 })
 
-/** A form whose files are read when the test says so. */
+/** A form whose files are hashed only when the test calls `readFiles`. */
 function openForm() {
   const answers: (() => void)[] = []
   const hasher = (uri: string) =>
@@ -43,7 +43,7 @@ function openForm() {
 
 beforeEach(() => jest.mocked(toast).mockClear())
 
-test('a pick that needs no reading is there at once', async () => {
+test('a pick that needs no file contents gives its result at once', async () => {
   const { pick, results, hook } = openForm()
   await pick('cat1')
   expect(results).toEqual([{ fresh: [], skipped: 1 }])
@@ -51,7 +51,7 @@ test('a pick that needs no reading is there at once', async () => {
   expect(toast).not.toHaveBeenCalled()
 })
 
-test('picks are taken in their order, each against what the earlier ones added', async () => {
+test('picks are handled in order, each compared with what the earlier ones added', async () => {
   const { pick, results, readFiles, hook } = openForm()
   await pick('dog1')
   await pick('dog2', 'cat1')
@@ -67,7 +67,7 @@ test('picks are taken in their order, each against what the earlier ones added',
   expect(hook.current.picking).toBe(false)
 })
 
-test('a form that is gone gets no result', async () => {
+test('an unmounted form gets no result', async () => {
   const { pick, results, readFiles, unmount } = openForm()
   await pick('dog1')
   unmount()
@@ -75,7 +75,7 @@ test('a form that is gone gets no result', async () => {
   expect(results).toEqual([])
 })
 
-test('a handler that fails is told, and later picks go on', async () => {
+test('a failing handler is reported, and later picks go on', async () => {
   const warn = jest.spyOn(console, 'warn').mockImplementation(() => {})
   const { hook, pick, results, readFiles } = openForm()
   await act(async () =>

@@ -9,11 +9,11 @@ import { usePickJobs } from '@/lib/core/images/pickJobs'
 import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
-/** Takes a form's picked images in their order, without those that it already has. */
+/** Handles a form's picked images in order, and drops those that it already has. */
 export function usePickDedupe(hasher?: ImageHasher) {
   const { run, isIdle, picking } = usePickJobs()
 
-  /** Gives the result at once when no file must be read and no earlier pick is pending. */
+  /** Calls `onResult` at once if no file must be read and no earlier pick is pending. */
   function pickDedupe<Picked extends ComparableImage>(
     picked: readonly Picked[],
     getCurrent: () => readonly ComparableImage[],
@@ -36,7 +36,7 @@ export function usePickDedupe(hasher?: ImageHasher) {
     pickDedupe,
     picking,
     isPicking: () => !isIdle(),
-    /** Forms ask this first when they submit, and stop when it is true. */
+    /** Forms call this before they submit, and stop if it returns true. */
     blockIfPicking() {
       if (isIdle()) return false
       toast(i18n.t('compose:picking.processing'), 'info')

@@ -17,7 +17,7 @@ export function useSkippedDupToast(cropsPending: boolean) {
     deferred.current = 0
   }, [cropsPending])
 
-  /** `defer` when crops are about to start. */
+  /** Pass `defer` if crops are about to start. */
   return (count: number, defer = false) => {
     if (count <= 0) return
     if (defer || pendingNow.current) deferred.current += count

@@ -11,7 +11,7 @@ import { KEEPS_ITS_PLACE, listView, refreshFromTop } from '@/lib/core/lists/page
 import { queryClient } from '@/lib/core/queryClient'
 
 const KEY = ['rows']
-/** The page that is asked for; a refusal is told by throwing. */
+/** Returns a page by its number. To fail a read, tests make it throw. */
 const readPage = jest.fn(async (page: number) => `page ${page}`)
 
 const wrapper = ({ children }: { children: ReactNode }) => (
@@ -47,7 +47,7 @@ async function openTwoPages() {
 
 beforeEach(() => queryClient.clear())
 
-test('a refresh leaves the first page, once it has come', async () => {
+test('a refresh keeps only the first page, once that has been read', async () => {
   const { pages } = await openTwoPages()
   readPage.mockRejectedValueOnce(new Error('offline'))
   await act(async () => expect(await refreshFromTop(KEY)).toBe(false))
@@ -59,7 +59,7 @@ test('a refresh leaves the first page, once it has come', async () => {
   expect(readPage).toHaveBeenCalledTimes(2)
 })
 
-test('whatever reads the list again after a refresh reads all of its pages', async () => {
+test('after a refresh, a refetch still reads all pages of the list', async () => {
   const { pages, more } = await openTwoPages()
   await act(() => refreshFromTop(KEY))
   await act(() => more())
@@ -67,14 +67,14 @@ test('whatever reads the list again after a refresh reads all of its pages', asy
   expect(pages()).toEqual(['page 1', 'page 2'])
 })
 
-test('a list that let go of its first page has it again after a refresh', async () => {
+test('a list that has dropped its first page gets it back with a refresh', async () => {
   const { pages } = await openTwoPages()
   queryClient.setQueryData(KEY, { pages: ['page 2'], pageParams: [2] })
   await act(() => refreshFromTop(KEY))
   expect(pages()).toEqual(['page 1'])
 })
 
-test('coming back to the app changes nothing', async () => {
+test('returning to the app does not refetch the list', async () => {
   await openTwoPages()
   await act(async () => {
     focusManager.setFocused(false)
@@ -83,7 +83,7 @@ test('coming back to the app changes nothing', async () => {
   expect(readPage).not.toHaveBeenCalled()
 })
 
-test('a failure stands while the list is tried again', async () => {
+test('a failure stays visible while the list is retried', async () => {
   readPage.mockRejectedValueOnce(new Error('offline'))
   const list = openList()
   await waitFor(() => expect(listView(list.current)).toBe('failed'))

@@ -22,8 +22,8 @@ export function isHeaderShown(y: number, dy: number, topH: number, barShown: boo
 }
 
 /**
- * A header over a list that slides away on the way down and back on the way up. All of it happens
- * on the animation thread; the screen only hears when the top of the list comes or goes.
+ * A header above a list that slides out on scrolling down and back in on scrolling up. This runs on
+ * the UI thread; the screen re-renders only when the list reaches or leaves its top.
  */
 export function useSlidingHeader(expectedHeight: number) {
   const [topH, setTopH] = useState(expectedHeight)
@@ -48,7 +48,7 @@ export function useSlidingHeader(expectedHeight: number) {
   const slide = useAnimatedStyle(() => ({ transform: [{ translateY: barTranslateY.get() }] }))
   const onLayout = (event: LayoutChangeEvent) => setTopH(event.nativeEvent.layout.height)
 
-  /** For another list in place of the first: it begins at its top. */
+  /** Shows the header again. Call it when another list replaces this one: it begins at the top. */
   const show = () => {
     lastScrollY.set(0)
     nearTopSV.set(true)

@@ -23,7 +23,7 @@ test('pictures come first and unchanged, then the videos', () => {
   expect(carouselMedia(undefined, null)).toEqual([])
 })
 
-test('the first picture shapes the frame, wherever it stands', () => {
+test('the frame gets the aspect ratio of the first picture, even after a video', () => {
   const wide = { storage_path: 'b.jpg', width: 300, height: 200 }
   expect(sharedFrameRatio([video, wide])).toBe(1.5)
   expect(sharedFrameRatio([video])).toBe(1)

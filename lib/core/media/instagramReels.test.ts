@@ -73,7 +73,7 @@ test("only messages of the page's own channel and kinds are read", () => {
     expect(read(message)).toBeNull()
 })
 
-test('the page refuses what could break out of it', () => {
+test('values that could inject code into the page are refused', () => {
   expect(instagramReelFrameUrl(REEL)).toBe('https://www.instagram.com/reel/C1_-x/embed/')
   expect(buildInstagramReelDocument(REEL, 'ig-1')).toContain(
     `data-instgrm-permalink="${REEL.url}" data-instgrm-version="14"`,

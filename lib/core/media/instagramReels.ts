@@ -7,13 +7,16 @@ const AMBIGUOUS = /[\\\u0000-\u0020\u007f]/
 
 export interface InstagramReel {
   shortcode: string
-  /** Always in the one canonical form. */
+  /** Always the canonical URL. */
   url: string
 }
 
 export const reelUrl = (shortcode: string) => `${INSTAGRAM_ORIGIN}/reel/${shortcode}/`
 
-/** Reads an address strictly: what was written must be what the parser understood. */
+/**
+ * Parses an Instagram URL strictly. Returns the path as it was written too, so that callers can
+ * check that the parser hasn't changed it.
+ */
 function parseInstagramUrl(text: string) {
   if (AMBIGUOUS.test(text)) return null
   const written = /^https?:\/\/([^/?#]+)([^?#]*)/i.exec(text)
@@ -41,7 +44,7 @@ export const isInstagramExternalUrl = (text: string): boolean =>
 const EMBED_EVENTS = ['script-ready', 'embed-frame', 'script-error'] as const
 export type InstagramEmbedEvent = (typeof EMBED_EVENTS)[number]
 
-/** What a message from a reel's page says; null unless it came over this page's own channel. */
+/** Returns the event in a message from a reel's page; null if it came over another channel. */
 export function readInstagramEmbedEvent(
   message: unknown,
   channel: string,
@@ -62,7 +65,7 @@ const invalidInput = () => new Error('Invalid Instagram embed input')
 
 export const instagramReelFrameUrl = (reel: InstagramReel) => `${requireReel(reel)}embed/`
 
-/** A page that shows one reel and tells over `channel` how far it has come. */
+/** Returns an HTML page that shows one reel and reports its progress over `channel`. */
 export function buildInstagramReelDocument(reel: InstagramReel, channel: string): string {
   const url = requireReel(reel)
   if (!/^[a-zA-Z0-9-]{1,100}$/.test(channel)) throw invalidInput()

@@ -10,7 +10,7 @@ import {
 
 const ID = 'aB3_-567890'
 
-test('addresses are read by the parser that phones have', () => {
+test('tests use the same URL parser as phones', () => {
   expect(URL).toBe(AppUrl)
 })
 
@@ -42,7 +42,7 @@ test.each([
   expect(parseYoutubeId(text)).toBe(kind && ID)
 })
 
-test('a link becomes a video to publish, with its address in the one form', () => {
+test('a link becomes a video to publish, with its canonical URL', () => {
   expect(parsePostVideo(`youtube.com/shorts/${ID}`)).toEqual({
     provider: 'youtube',
     video_id: ID,

@@ -2,7 +2,7 @@ import { parseInstagramReel, reelUrl } from '@/lib/core/media/instagramReels'
 import { parseUrl } from '@/lib/core/parseUrl'
 import { settings } from '@/lib/core/settings'
 
-/** Without a leading `www.`; the host of short links has a form of its own. */
+/** Host names without `www.`. Short links have a host of their own, below. */
 const YOUTUBE_HOSTS = new Set([
   'youtube.com',
   'm.youtube.com',
@@ -13,7 +13,7 @@ const YOUTUBE_SHORT_LINK_HOST = 'youtu.be'
 
 const YOUTUBE_ID = /^[\w-]{11}$/
 
-/** What names a video; one without a provider is YouTube's. */
+/** Identifies a video. Without a provider, it is a YouTube video. */
 export interface StoredVideo {
   provider?: string | null
   video_id: string
@@ -24,7 +24,7 @@ export interface LinkedVideo {
   provider: 'youtube' | 'instagram'
   video_id: string
   url: string
-  /** Upright. */
+  /** Whether it is a short vertical video. */
   is_short: boolean
 }
 
@@ -61,7 +61,7 @@ export const parseYoutubeId = (text: string | null | undefined): string | null =
 export const youtubeThumb = (id: string) => `https://i.ytimg.com/vi/${id}/hqdefault.jpg`
 export const youtubeWatchUrl = (id: string) => `https://www.youtube.com/watch?v=${id}`
 export const youtubeShortUrl = (id: string) => `https://www.youtube.com/shorts/${id}`
-/** The page that plays a short upright. */
+/** Returns the URL of the page that plays a short in portrait format. */
 export const youtubeShortEmbedUrl = (id: string) => `${settings.shortPlayerUrl}?v=${id}`
 
 /** The video that a pasted link names; null for anything else. */
@@ -79,7 +79,7 @@ export function parsePostVideo(text: string | null | undefined): LinkedVideo | n
 export const postVideoKey = ({ provider, video_id }: StoredVideo): string =>
   `${provider ?? 'youtube'}:${video_id}`
 
-/** The address of a stored video; empty when its record makes none. */
+/** Returns the URL of a stored video; empty if its record is invalid. */
 export function postVideoUrl({ provider, video_id }: StoredVideo): string {
   if (provider === 'instagram') {
     const reel = parseInstagramReel(reelUrl(video_id))

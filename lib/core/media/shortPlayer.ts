@@ -4,7 +4,7 @@ import { settings } from '@/lib/core/settings'
 
 const playerPage = settings.shortPlayerUrl ? new URL(settings.shortPlayerUrl) : null
 
-/** Where the page that plays shorts and the player inside it come from. */
+/** The origins of the page that plays shorts, and of the player inside it. */
 export const SHORT_PLAYER_ORIGINS = [
   ...(playerPage ? [playerPage.origin] : []),
   'https://*.youtube.com',

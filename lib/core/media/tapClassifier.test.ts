@@ -33,7 +33,7 @@ test.each([
   expect(events).toEqual(expected)
 })
 
-test('a swipe takes the tap before it along, and nothing outlives the picture', () => {
+test('a swipe cancels the tap before it, and `dispose` cancels a waiting tap', () => {
   const { classifier, touch, events } = start()
   touch()
   touch(false)

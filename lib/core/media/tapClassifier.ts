@@ -5,12 +5,12 @@ interface TapHandlers {
   onDouble: () => void
 }
 
-/** Tells single taps from double ones; a second touch that is no tap takes the first with it. */
+/** Tells single taps from double taps. A second touch that isn't a tap cancels the first one. */
 export function createTapClassifier({ windowMs, onSingle, onDouble }: TapHandlers) {
   let pending: ReturnType<typeof setTimeout> | undefined
   let isSecond = false
 
-  /** Whether a tap was waiting. */
+  /** Cancels a waiting tap. Returns whether there was one. */
   const cancelPending = () => {
     const wasPending = pending !== undefined
     clearTimeout(pending)

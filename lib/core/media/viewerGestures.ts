@@ -6,7 +6,7 @@ import { scheduleOnRN } from 'react-native-worklets'
 import { gestureOnce } from '@/lib/core/screens/tapOnce'
 
 const MAX_SCALE = 4
-/** Up to here a photo counts as not zoomed. */
+/** Up to this scale, a photo counts as not zoomed. */
 const ZOOMED_EPS = 1.01
 /** A photo dragged this far, or let go this fast, closes the viewer. */
 const DISMISS_DISTANCE = 120
@@ -14,9 +14,9 @@ const DISMISS_VELOCITY = 700
 const FLING_TO = 1200
 const FLING_MS = 180
 const SNAP_BACK = { duration: 150 }
-/** Travel that tells a vertical drag from leafing. */
+/** The distance after which a vertical drag is distinguished from a swipe to the next photo. */
 const DRAG_OFFSET = 16
-/** Travel that starts moving a zoomed photo, in any direction. */
+/** The distance, in any direction, after which a zoomed photo begins to move. */
 const MOVE_OFFSET = 8
 const MAX_TAP_MS = 250
 
@@ -33,7 +33,7 @@ function clamp(value: number, min: number, max: number) {
   return Math.min(max, Math.max(min, value))
 }
 
-/** How far a zoomed photo reaches over each edge of a window side. */
+/** Returns how far a zoomed photo extends beyond the window on each side. */
 function overhang(scale: number, side: number) {
   'worklet'
   return ((scale - 1) * side) / 2
@@ -119,7 +119,7 @@ export function useViewerGestures({ width, height, enabled, onClose }: ViewerGes
     pan.activeOffsetY([-DRAG_OFFSET, DRAG_OFFSET]).failOffsetX([-DRAG_OFFSET, DRAG_OFFSET])
   }
 
-  // The second half of a double tap on the photo that opened the viewer leaves it open.
+  // If a double tap opened the viewer, its second half must not close it again.
   const closeByTap = () => gestureOnce(onClose)
   const tap = Gesture.Tap()
     .withTestId('viewer-tap')

@@ -1,8 +1,9 @@
 import { useState } from 'react'
 
 /**
- * For dialogs that are mounted while they are open, and so begin afresh each time. `close` lets one
- * slide away first; only then its owner hears of it, or another action runs, so that no two meet.
+ * For dialogs that are mounted only while they are open, and so start afresh each time. `close`
+ * first plays the closing animation. Only then `onClosed` or another action runs, so that two
+ * dialogs never overlap.
  *
  *     const { close, sheet } = useClosing(onClose)
  *     <Sheet {...sheet} onClose={() => close()}>

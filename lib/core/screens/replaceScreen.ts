@@ -2,9 +2,10 @@ import { useNavigation, useRoute } from 'expo-router'
 import { StackActions } from 'expo-router/react-navigation'
 
 /**
- * Puts another screen in the place of the one that calls this, wherever that stands by then: after a
- * long upload, the member may be somewhere else. Nothing happens when it is gone; when that other
- * screen is the one below, this one just closes. Takes the name of the route's file: `market/index`.
+ * Returns a function that replaces the calling screen by another one, even if the member has moved
+ * on, for instance during a long upload. It does nothing if the calling screen is closed, and just
+ * closes that screen if the other one is right below. Takes the name of the route's file:
+ * `market/index`.
  */
 export function useReplaceScreen() {
   const navigation = useNavigation()

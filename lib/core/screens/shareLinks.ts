@@ -26,7 +26,7 @@ export async function copyLink(link: string): Promise<void> {
 
 /** Opens the system's share sheet; fails when there is none. */
 export async function shareText(message: string): Promise<void> {
-  // It takes a moment to come up, and a second one would lie under it.
+  // The sheet takes a moment to appear, and a double tap would open a second one under it.
   endTap()
   await Share.share({ message })
 }
@@ -39,7 +39,7 @@ export function buildPlatformShareUrl(platform: SharePlatform, text: string, lin
     : `${THREADS_INTENT_URL}?text=${encodeURIComponent(text)}&url=${encodeURIComponent(link)}`
 }
 
-/** Opens a post to write on another platform, or leaves the link on the clipboard. */
+/** Opens a new post on another platform. If that fails, copies the link to the clipboard. */
 export async function openPlatformShare(
   platform: SharePlatform,
   text: string,

@@ -49,11 +49,11 @@ test.each([
   ['unverified factors only', { aal: 'aal1' }, ['unverified'], false],
   ['the second factor passed', { aal: 'aal2' }, ['verified'], false],
   ['a token that tells no level', {}, ['verified'], false],
-])('second factor due with %s', (_name, claims, factors, due) =>
+])('whether a second factor is due: %s', (_name, claims, factors, due) =>
   expect(sessionNeedsSecondFactor(session(claims, { factors }))).toBe(due),
 )
 
-test('a claim is read from whole, unpadded tokens only', () => {
+test('a claim is read only from complete tokens without padding', () => {
   const [head, payload] = token({ session_id: 'id-ÿ?>' }).split('.')
   const idOf = (access_token: string) => authSessionId({ access_token, user: { id: 'mei' } })
 

@@ -3,7 +3,10 @@ import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 import { supabase } from '@/lib/core/backend/supabase'
 import { useSessionStore } from '@/lib/core/session/session'
 
-/** What tells one sign-in from another; tests and callers may hold less than a whole session. */
+/**
+ * The fields of a session that identify a sign-in. A sign-in lasts until the user signs out, while
+ * its access token changes with every refresh.
+ */
 export interface SignIn {
   access_token: string
   user: { id: string; factors?: readonly { status: string }[] }
@@ -13,7 +16,7 @@ type MaybeSignIn = SignIn | null | undefined
 
 const BASE64_URL = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_'
 
-/** One character a byte; null when a character is outside the alphabet. */
+/** Decodes a text to one character per byte. Returns null if it isn't valid base64url. */
 function decodeBase64Url(text: string): string | null {
   let decoded = ''
   let buffer = 0
@@ -41,14 +44,14 @@ function readClaim(session: MaybeSignIn, name: 'aal' | 'session_id'): string | n
   }
 }
 
-/** Whether the token was issued before the second factor that its user has set up. */
+/** Whether the user has set up a second factor, but hasn't entered it in this session yet. */
 export function sessionNeedsSecondFactor(session: MaybeSignIn): boolean {
   if (readClaim(session, 'aal') !== 'aal1') return false
   const factors = session?.user?.factors
   return Array.isArray(factors) && factors.some((factor) => factor?.status === 'verified')
 }
 
-/** The id of the sign-in: it survives token refreshes. Null when the token tells none. */
+/** Returns the id of the sign-in, which survives token refreshes. Null if the token has none. */
 export function authSessionId(session: MaybeSignIn): string | null {
   return readClaim(session, 'session_id')
 }
@@ -72,7 +75,10 @@ export function authSessionReplaced(
   )
 }
 
-/** Without an id, a new token that no auth event announced may belong to another sign-in. */
+/**
+ * Whether a session without an id got a new token that no auth event announced. Such a token may
+ * belong to another sign-in.
+ */
 export function unannouncedOpaqueSessionChange(
   previous: MaybeSignIn,
   next: MaybeSignIn,
@@ -91,7 +97,7 @@ export interface AuthSessionHold {
   release: () => void
 }
 
-/** Watches the sign-in under which long work runs. */
+/** Watches whether the sign-in under which a long task started is still current. */
 export function retainAuthSession(session: Session | null): AuthSessionHold {
   const stored = () => useSessionStore.getState().session
   let current = sameAuthSession(session, stored())

@@ -56,7 +56,7 @@ test.each([
   expect(await secureStorage.getItem('K')).toBe(expected)
 })
 
-test('a chunk that cannot be written fails the call, a stale one that cannot go does not', async () => {
+test('a failed write of a chunk fails the call, a failed deletion does not', async () => {
   await secureStorage.setItem('K', 'a'.repeat(4001))
   mockFailing.add('K.2')
   await expect(secureStorage.setItem('K', 'short')).resolves.toBeUndefined()

@@ -72,7 +72,7 @@ test.each([
   expect(canMountGuestScreen({ name, params }, access, scope)).toBe(allowed)
 })
 
-test('the store starts loading and tells the ready member', () => {
+test('the store starts as loading, and has a `memberUid` only for a ready member', () => {
   expect(getGuestMode()).toEqual({
     isGuestReader: false,
     isMemberReady: false,

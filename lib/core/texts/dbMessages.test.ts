@@ -10,7 +10,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 
 beforeEach(() => i18n.changeLanguage('en'))
 
-test('every template recognises its own message and takes the values out', () => {
+test('every template recognises its own message and extracts the values', () => {
   for (const [key, template] of Object.entries(templates)) {
     const values = Object.fromEntries(
       [...template.matchAll(/\{\{(p\d)\}\}/g)].map(([, name = '']) => [name, `v-${name}`]),
@@ -20,7 +20,7 @@ test('every template recognises its own message and takes the values out', () =>
   }
 })
 
-test('a template matches only itself, whole', () => {
+test('a template matches only complete messages of its own', () => {
   const { pattern, names } = templateToRegExp('花費 {{p1}}（+$5.0）{{p2}}')
   expect(names).toEqual(['p1', 'p2'])
   expect(pattern.exec('花費 a\nb（+$5.0）c')?.slice(1)).toEqual(['a\nb', 'c'])
@@ -42,13 +42,13 @@ test('a rule message shows in the language of the app', () => {
   expect(translateDbMessage(message)).toBe(message)
 })
 
-test('amounts read as everywhere else', () => {
+test('amounts are formatted as everywhere else', () => {
   expect(translateDbMessage('出價至少要 NT$1050')).toBe('Your bid must be at least NT$1,050.')
   void i18n.changeLanguage('zh-Hant')
   expect(translateDbMessage('出價至少要 NT$1050')).toBe('出價至少要 NT$1,050')
 })
 
-test('a captured value is not filled in again', () => {
+test('placeholders in a captured value are not filled in', () => {
   expect(translateDbMessage('無效或未啟用的條款版本：{{p1}}')).toBe(
     'Invalid or inactive terms version: {\u2060{p1}}',
   )
@@ -60,4 +60,4 @@ test.each([
   [new Error('odd'), 'odd'],
   [42, '42'],
   [undefined, ''],
-])('%j thrown', (value, text) => expect(dbErrorText(value)).toBe(text))
+])('a thrown %j becomes %j', (value, text) => expect(dbErrorText(value)).toBe(text))

@@ -13,10 +13,10 @@ interface CompiledTemplate {
 
 type MessageValues = Partial<Record<'p1' | 'p2' | 'p3' | 'p4', string>>
 
-/** The backend words its refusals by these templates; each pattern takes their values out again. */
+/** Returns a pattern that matches a template's messages and captures the values in them. */
 export function templateToRegExp(template: string): { pattern: RegExp; names: string[] } {
   const names: string[] = []
-  // Splitting by a group keeps the names of the placeholders at the odd places.
+  // Because of the capturing group, the result has the placeholder names at the odd indexes.
   const source = template.split(/\{\{(p\d+)\}\}/).map((part, index) => {
     if (index % 2 === 0) return part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
     names.push(part)
@@ -53,13 +53,13 @@ function inCurrentLanguage(message: string): string {
 }
 
 /**
- * The backend's sentence in the current language, or as it came when no template knows it. Amounts
- * read as they do everywhere else.
+ * Returns a message of the backend in the current language, or unchanged if no template matches it.
+ * Amounts are formatted as everywhere else.
  */
 export const translateDbMessage = (message: string): string =>
   inCurrentLanguage(message).replace(/NT\$(\d+)/g, (_, amount) => ntd(Number(amount)))
 
-/** The same for anything thrown. */
+/** Like translateDbMessage(), for any thrown value. */
 export function dbErrorText(value: unknown): string {
   if (value === null || value === undefined) return ''
   const hasMessage = typeof value === 'object' && 'message' in value

@@ -45,7 +45,7 @@ test.each([
   expect(userMessage(new Error(message))).toBe(i18n.t(`errors:${key}`)),
 )
 
-test('a code counts only inside the message', () => {
+test('an error code counts only if the message contains it', () => {
   const record = { code: '23505', message: 'no luck' }
   expect(userMessage(record, 'Not saved')).toBe('Not saved')
   expect(userMessage(record, '')).toBe('')
@@ -57,7 +57,7 @@ test('a message written for the user shows as it is', () => {
   expect(userMessage(new UserFacingError(''), 'x')).toBe('x')
 })
 
-test('a missing second factor is told before any other rule', () => {
+test('a missing second factor takes precedence over other rules', () => {
   const refusal = { code: '42501', message: AAL_MESSAGE }
   expect(isAalRequiredError(refusal)).toBe(true)
   expect(isAalRequiredError({ ...refusal, message: 'needs aal2' })).toBe(false)

@@ -16,10 +16,10 @@ export function rawErrorMessage(value: unknown): string {
 export const codeOf = (value: unknown): unknown =>
   typeof value === 'object' && value !== null && 'code' in value ? value.code : undefined
 
-/** The storage service words a refusal by a quota rule like this. */
+/** The storage service's message when an upload quota is exceeded. */
 const UPLOAD_QUOTA = /database error, code:\s*P0001/i
 
-/** The first rule that finds its text in a message words it. */
+/** The texts to show for error messages. The first pattern that matches applies. */
 const RULES = [
   [/captcha/i, 'errors:captcha'],
   [UPLOAD_QUOTA, 'errors:uploadLimitReached'],
@@ -53,18 +53,18 @@ const RULE_MESSAGE_MAX = 200
 const CJK_IDEOGRAPH = /[\u4e00-\u9fff]/
 const SNAKE_CASE = /[A-Za-z0-9]_[A-Za-z0-9_]/
 
-/** Whether the backend means a message for its users, whom it answers in Chinese. */
+/** Whether a message of the backend is meant for users: those are short and in Chinese. */
 export const isSentence = (message: string) =>
   message.length <= RULE_MESSAGE_MAX && CJK_IDEOGRAPH.test(message)
 
-/** A business rule that the backend words for its users; null for every other failure. */
+/** Returns the translated message of a business rule; null for every other failure. */
 export function ruleMessage(value: unknown): string | null {
   if (codeOf(value) !== 'P0001') return null
   const message = rawErrorMessage(value).trim()
   return isSentence(message) && !SNAKE_CASE.test(message) ? translateDbMessage(message) : null
 }
 
-/** Like `userMessage`, but business rules show in the backend's own words. */
+/** Like `userMessage`, but a business rule shows the backend's own message. */
 export function userMessageWithRule(value: unknown, fallback?: string | null): string {
   return ruleMessage(value) ?? userMessage(value, fallback)
 }
@@ -74,12 +74,12 @@ type FailureReporter = (error: unknown, context: string, level?: FailureLevel) =
 
 let crashReporter: FailureReporter | undefined
 
-/** Hands background failures to the crash reporter as well, from its start on. */
+/** Also sends background failures to the crash reporter, once that has started. */
 export function setFailureReporter(reporter: FailureReporter | undefined): void {
   crashReporter = reporter
 }
 
-/** Reports a failure that nobody is shown. Never throws, and nobody waits for it. */
+/** Reports a failure that isn't shown to the user. Never throws. */
 export function reportBackgroundFailure(
   error: unknown,
   context: string,

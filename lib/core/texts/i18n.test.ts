@@ -6,7 +6,7 @@ import { ensurePluralRules, MiniPluralRules } from '@/lib/core/texts/pluralRules
 
 afterEach(() => i18n.changeLanguage('zh-Hant'))
 
-test('texts answer at once, in Chinese', () => {
+test('texts are available at once, in Chinese', () => {
   expect(i18n.t('action.cancel')).toBe('取消')
   const { result } = renderHook(() => useTranslation('errors'))
   expect(result.current.t('network')).toBe(i18n.t('errors:network'))
@@ -18,7 +18,7 @@ test('a text that a language lacks is taken from Chinese', async () => {
   expect(i18n.t('onlyHere' as 'action.cancel')).toBe('只有中文')
 })
 
-test('numbers choose their text by the rule of the language', async () => {
+test('the plural form follows the rules of the language', async () => {
   const texts = () => [1, 2].map((count) => i18n.t('compose:skippedDup', { count }))
   await i18n.changeLanguage('en')
   const [one, two] = texts()

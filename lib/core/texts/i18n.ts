@@ -8,9 +8,9 @@ import { ensurePluralRules } from '@/lib/core/texts/pluralRules'
 export const APP_LOCALES = ['zh-Hant', 'en', 'ja'] as const
 export type AppLocale = (typeof APP_LOCALES)[number]
 
-/** The language at start, and of texts that the current one lacks. */
+/** The language when the app starts, and the fallback for missing translations. */
 export const FALLBACK_LOCALE = 'zh-Hant' satisfies AppLocale
-/** For devices that speak none of the app's languages. */
+/** The language for devices that use none of the app's languages. */
 export const UNSUPPORTED_SYSTEM_LOCALE = 'en' satisfies AppLocale
 
 /** How numbers and dates are written in each language. */
@@ -20,7 +20,7 @@ export const INTL_LOCALE: Record<AppLocale, string> = {
   ja: 'ja-JP',
 }
 
-/** For `toLocaleString` and the like, in the language that the app speaks. */
+/** Returns the locale for `toLocaleString` and the like, by the app's language. */
 export const intlLocaleOf = (language: string): string =>
   INTL_LOCALE[APP_LOCALES.find((known) => known === language) ?? FALLBACK_LOCALE]
 
@@ -30,8 +30,8 @@ export const LOCALE_NATIVE_NAMES: Record<AppLocale, string> = {
   ja: '日本語',
 }
 
-// A text's key is checked where a screen names it. A screen that also reads the texts of
-// another namespace asks for both: `useTranslation(['post', 'common'])`, `t('common:action.cancel')`.
+// Text keys are type-checked. A screen that also uses the texts of another namespace asks for both:
+// `useTranslation(['post', 'common'])`, `t('common:action.cancel')`.
 declare module 'i18next' {
   interface CustomTypeOptions {
     defaultNS: 'common'
@@ -39,7 +39,10 @@ declare module 'i18next' {
   }
 }
 
-/** Keeps an inserted value from being read as a placeholder; an invisible joiner parts its braces. */
+/**
+ * Puts an invisible character between the braces of `{{` in an inserted value, so that i18next
+ * doesn't treat it as a placeholder.
+ */
 export const neutralizeTemplates = (value: unknown) => String(value).replaceAll('{{', '{\u2060{')
 
 ensurePluralRules()

@@ -15,7 +15,7 @@ jest.mock('@/lib/core/texts/errors', () => ({
   reportBackgroundFailure: (...report: unknown[]) => mockReport(...report),
 }))
 
-/** Reading happens once in a run of the app, so every test starts one. */
+/** The preference is read once per run of the app, so every test starts a new one. */
 function startApp() {
   jest.resetModules()
   const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
@@ -109,7 +109,7 @@ test('an unreadable storage leaves the app in Chinese', async () => {
   expect(pref()).toMatchObject({ pref: 'zh-Hant', hydrated: true })
 })
 
-test('a choice made while a first run is still being worked out wins', async () => {
+test('a choice made while the first start is still reading the storage wins', async () => {
   const { storage, pref } = startApp()
   const hydration = pref().hydrate()
   await pref().setPref('en')
@@ -125,7 +125,7 @@ test('a choice holds for this run even when it cannot be stored', async () => {
   expect(await pref().setPref('ja')).toBe(true)
 })
 
-test('only the preference "system" follows a change of the device', async () => {
+test('only the preference "system" follows the language of the device', async () => {
   const { i18n, pref } = startApp()
   await pref().hydrate()
   mockTags.formatting = 'zh-CN'

@@ -59,7 +59,7 @@ export function getDeviceLocaleTags(): string[] {
   })
 }
 
-/** Asks the device only where the member leaves it the choice: its formats take time to load. */
+/** Reads the device's languages only if they are needed, since `Intl` takes time to load. */
 const localeFor = (pref: LanguagePref) =>
   resolveLocale(pref, pref === 'system' ? getDeviceLocaleTags() : [])
 
@@ -96,7 +96,10 @@ interface LocalePrefState {
 }
 
 let hydration: Promise<void> | undefined
-/** Neither a choice of the user nor a storage that is too slow may be overwritten later. */
+/**
+ * Whether `readPref` may still store a preference for a first start. False once the user has made a
+ * choice or reading has timed out.
+ */
 let mayStoreFirstRunPref = true
 
 function applyLocale(locale: AppLocale): void {

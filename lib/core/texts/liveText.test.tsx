@@ -10,7 +10,8 @@ import {
 import { i18n } from '@/lib/core/texts/i18n'
 import { useLiveText } from '@/lib/core/texts/liveText'
 
-// Like a compiled component: the text is worked out again only for another function or code.
+// Behaves like a component compiled by the React Compiler: computes the text again only for a new
+// function or code.
 const cache = new Map<unknown, string>()
 function Label({ code }: { code: string }) {
   const nameOf = useLiveText(labelOf)
@@ -20,14 +21,14 @@ function Label({ code }: { code: string }) {
 
 afterEach(() => i18n.changeLanguage('zh-Hant'))
 
-test('a drawn label follows the language', async () => {
+test('a rendered label follows the language', async () => {
   render(<Label code="nendoroid" />)
   expect(screen.getByText('黏土人')).toBeTruthy()
   await act(() => i18n.changeLanguage('en'))
   expect(screen.getByText('Nendoroid')).toBeTruthy()
 })
 
-test('a drawn label follows the list of categories', () => {
+test('a rendered label follows the list of categories', () => {
   const withList = (categories: ReturnType<typeof mergeCategories>) => {
     commitMergedCategories(categories)
     return (

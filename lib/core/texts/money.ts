@@ -1,7 +1,7 @@
-/** An amount as prices show it: NT$1,500. */
+/** Formats an amount as a price: NT$1,500. */
 export const ntd = (amount: number) => `NT$${amount.toLocaleString()}`
 
-/** A typed price or quantity: rounded, and null unless it is more than nothing. */
+/** Parses a typed price or quantity and rounds it. Returns null unless the result is above zero. */
 export function wholeNumber(text: string): number | null {
   const amount = Math.round(Number(text))
   return Number.isFinite(amount) && amount > 0 ? amount : null

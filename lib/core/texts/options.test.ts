@@ -17,7 +17,7 @@ import {
 
 afterEach(() => i18n.changeLanguage('zh-Hant'))
 
-test('English names every stored word and code', async () => {
+test('every stored word and code has an English label', async () => {
   await i18n.changeLanguage('en')
   expect(['12吋', '3.75吋', '12 吋', '1/6', '無比例', '未知比例'].map(scaleLabel)).toEqual([
     '12-inch',
@@ -36,7 +36,7 @@ test('English names every stored word and code', async () => {
     ...AUTHENTICITY_OPTIONS.map((code) => tradeOptionLabel('authenticity', code)),
     ...PAYMENT_METHODS.map((code) => paymentMethodLabel(code)),
   ]
-  // Every label opens in capitals or with a digit; a code or a Chinese word would not.
+  // Every label starts with a capital letter or a digit; a code or a Chinese word would not.
   expect(labels.filter((label) => !/^[A-Z0-9]/.test(label))).toEqual([])
   expect([antiSnipeLabel(0), antiSnipeLabel(5)]).toEqual(['No extension', 'Extend 5 min'])
 })
@@ -47,7 +47,7 @@ test('Chinese shows stored words as they are and codes by their label', () => {
   expect(tradeOptionLabel('boxState', 'minor_wear')).toMatch(/\p{Script=Han}/u)
 })
 
-test('what no table knows is shown as it is', async () => {
+test('unknown values are shown as they are', async () => {
   await i18n.changeLanguage('ja')
   expect(countyLabel('臺北市')).toBe('臺北市')
   expect(countyLabel('constructor')).toBe('constructor')

@@ -1,7 +1,7 @@
 import { i18n } from '@/lib/core/texts/i18n'
 
-// What members choose from, in the order in which forms offer it. Choices are stored as Chinese words
-// or as codes; the labels below give them in the app's language.
+// What members choose from, in the order in which forms offer it. Choices are stored as Chinese
+// words or as codes; the labels below give them in the app's language.
 
 const COUNTY_KEYS = {
   基隆市: 'keelung',
@@ -71,7 +71,6 @@ export const OPENED_STATES = ['sealed', 'opened_unused', 'used'] as const
 
 export const BOX_STATES = ['intact', 'minor_wear', 'damaged', 'no_box'] as const
 
-/** What counts against an item. */
 export const DEFECTS = [
   'missing_parts',
   'loose_joints',
@@ -82,7 +81,6 @@ export const DEFECTS = [
   'sticky',
 ] as const
 
-/** What a seller may disclose. */
 export const DISCLOSURES = [...DEFECTS, 'bonus_included', 'unchecked_sealed'] as const
 
 export const AUTHENTICITY_OPTIONS = ['official', 'third_party', 'gk'] as const

@@ -5,7 +5,10 @@ export interface PersonNames {
   display_name?: string | null
 }
 
-/** What a member is called; null is an account that is gone. While drawing: `useLiveText`. */
+/**
+ * Returns a member's name. The profile of a deleted account is null. In a render, call this through
+ * `useLiveText`.
+ */
 export const personName = (
   profile: PersonNames | null | undefined,
   fallback = i18n.t('common:fallbackUserName'),

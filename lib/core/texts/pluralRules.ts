@@ -1,6 +1,6 @@
 type Locales = string | readonly string[]
 
-/** Stands in for `Intl.PluralRules`, which the phone's engine lacks; covers the app's languages. */
+/** A replacement for `Intl.PluralRules`, which phones lack. Covers only the app's languages. */
 export class MiniPluralRules {
   private readonly locale: string
   private readonly type: 'cardinal' | 'ordinal'
@@ -27,7 +27,7 @@ export class MiniPluralRules {
   }
 }
 
-/** Installs the stand-in where it is needed, and tells whether it did. */
+/** Installs `MiniPluralRules` if the platform has no `Intl.PluralRules`. Returns whether it did. */
 export function ensurePluralRules(): boolean {
   if (typeof Intl === 'undefined' || 'PluralRules' in Intl) return false
   Object.defineProperty(Intl, 'PluralRules', {
