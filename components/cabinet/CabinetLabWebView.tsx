@@ -11,11 +11,11 @@ interface CabinetLabWebViewProps {
   ref: Ref<CabinetLabWebViewHandle>
   onEvent: (event: LabViewEvent) => void
   diagnostics: boolean
-  /** None when rooms don't sync. */
+  /** The designer page that syncs; undefined if sync isn't configured. */
   syncSource?: CabinetSyncSource
 }
 
-/** The designer page. A new `key` loads it anew. */
+/** Shows the designer page in a web view. Change `key` to reload it. */
 export function CabinetLabWebView({
   ref,
   onEvent,
@@ -25,7 +25,7 @@ export function CabinetLabWebView({
   const view = useRef<WebView>(null)
   const listener = useLatestRef(onEvent)
   const [page] = useState(() => new CabinetPageHost(syncSource, diagnostics))
-  // Before the web view begins to load.
+  // A layout effect, so that the page host is connected before the web view starts to load.
   useLayoutEffect(
     () =>
       page.connect({
@@ -42,7 +42,7 @@ export function CabinetLabWebView({
       ref={view}
       source={{ uri: page.url }}
       style={{ flex: 1, backgroundColor: 'white' }}
-      // Which addresses are allowed is decided below, for each one.
+      // Allows all origins here, because mayNavigate() below checks each address.
       originWhitelist={['*']}
       onShouldStartLoadWithRequest={({ url }) => page.mayNavigate(url)}
       injectedJavaScriptBeforeContentLoaded={page.probeScript}

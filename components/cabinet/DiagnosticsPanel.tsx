@@ -20,7 +20,7 @@ interface DiagnosticsPanelProps {
   onClose: () => void
 }
 
-/** What the page's engine is and does, for whoever looks after the designer; in English only. */
+/** Shows the designer page's diagnostics to its maintainers. The log is in English only. */
 export function DiagnosticsPanel({ log, onClose }: DiagnosticsPanelProps) {
   const { t } = useTranslation('collection')
   const { bottom } = useInsets()

@@ -8,7 +8,7 @@ interface IntroCardProps {
   onClose: () => void
 }
 
-/** Says once what to expect of the designer. */
+/** Introduces the designer to members who open it for the first time. */
 export function IntroCard({ syncs, onClose }: IntroCardProps) {
   const { t } = useTranslation('collection')
   return (

@@ -22,7 +22,7 @@ interface QualityButtonProps {
   onPress: () => void
 }
 
-/** How the page draws; opens the page's own panel for that. */
+/** Shows the page's graphics quality and opens the page's own quality panel. */
 export function QualityButton({ ref, quality, disabled, onPress }: QualityButtonProps) {
   const { t } = useTranslation('collection')
   const { width } = useWindowDimensions()

@@ -29,7 +29,7 @@ interface SyncButtonProps {
   onPress: () => void
 }
 
-/** Says how the room's sync stands, and opens its panel. */
+/** Shows the room's sync status and opens the sync panel. */
 export function SyncButton({ ref, panel, view, onPress }: SyncButtonProps) {
   const { t } = useTranslation('collection')
   const { needsAttention, hasActions, isOpen } = panel

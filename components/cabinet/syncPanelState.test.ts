@@ -7,7 +7,7 @@ import type { CabinetSyncPhase } from '@/lib/cabinet/sync/status'
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-test('takes taps half a second after each time it opened by itself, and while it is open', () => {
+test('ignores taps only for half a second each time it opens by itself', () => {
   const hostIn = (status: CabinetSyncPhase) =>
     ({ syncView: { status, writable: true, hasRecovery: false } }) as CabinetSyncHost
   const { result, rerender } = renderHook(
@@ -23,7 +23,7 @@ test('takes taps half a second after each time it opened by itself, and while it
   rerender(['conflict'])
   opens()
 
-  // Back in the app, the cloud is asked again.
+  // As after returning to the app: the cloud is read again, and the conflict is still there.
   act(() => result.current.setIsOpen(false))
   rerender(['syncing'])
   rerender(['conflict'])
@@ -39,7 +39,7 @@ test('takes taps half a second after each time it opened by itself, and while it
   opens()
 })
 
-test('goes on taking taps while the cloud is asked again about the same question', () => {
+test('keeps taking taps when another read of the cloud finds the same conflict', () => {
   const { result, rerender } = renderHook(
     (status: CabinetSyncPhase) =>
       useSyncPanel({ syncView: { status, conflictRevision: '2' } } as CabinetSyncHost, 0, false),

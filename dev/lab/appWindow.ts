@@ -1,8 +1,8 @@
 import type { PageWindow } from '@/lib/cabinet/page/uiBridge'
 
 /**
- * This window as the app's web view has it. In the browser preview that web view is a frame, so the
- * page isn't at the top there, and its messages go to the frame's owner.
+ * Makes this window look like one in a native web view. In the browser preview, the page runs in an
+ * iframe: it isn't the top window there, and must send its messages to the parent window.
  */
 function frameAsWebView(): PageWindow {
   const bridge = {

@@ -1,5 +1,5 @@
-// Builds the small designer page that stands in for the product's own: `node dev/lab/build.mjs SITE`
-// puts it into the folder of a site.
+// Builds the small designer page that replaces the real one in the preview and the tests.
+// Usage: node dev/lab/build.mjs [folder of the site, "public" by default]
 import { copyFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'

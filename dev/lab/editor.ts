@@ -48,7 +48,7 @@ function outwards(from: number, to: number, step: number): number[] {
   return places.sort((a, b) => Math.abs(a - middle) - Math.abs(b - middle))
 }
 
-/** The first place that takes the thing, else why the last one didn't. */
+/** Tries places until one accepts the item. If none does, returns the last refusal's reason. */
 function firstOf<Place>(places: Iterable<Place>, attempt: (place: Place) => Verdict): Verdict {
   let verdict: Verdict = '沒有空位了'
   for (const place of places) {
@@ -61,7 +61,7 @@ function firstOf<Place>(places: Iterable<Place>, attempt: (place: Place) => Verd
 const pairs = (xs: readonly number[], ys: readonly number[]) =>
   ys.flatMap((y) => xs.map((x) => [x, y] as const))
 
-/** What a member does to the room, within the layout's rules. */
+/** Carries out the member's edits of the room, as far as the layout's rules allow. */
 export class RoomEditor {
   selected: Selection = {}
 
@@ -76,7 +76,7 @@ export class RoomEditor {
     return this.room.layout
   }
 
-  /** Puts a thing of the palette where there is room for it, and selects it. */
+  /** Adds an item of the palette at the first free place and selects it. */
   add(tool: string): Verdict {
     enterRoom(this.layout)
     const furniture = furnTypeOfTool(tool)
@@ -158,7 +158,7 @@ export class RoomEditor {
     )
   }
 
-  /** What lies under a ray; parts only in the cabinet that is selected already. */
+  /** The item that a ray hits. Parts are only found in the cabinet that is already selected. */
   under(ray: Raycaster): Selection {
     const group = this.view.pick(ray)
     const { cabinet: id, furniture } = (group?.userData ?? {}) as Selection
@@ -178,14 +178,14 @@ export class RoomEditor {
     return { o: origin.toArray(), d: ahead.toArray() }
   }
 
-  /** Moves what is selected under the pointer; where it can't stand, it stays where it was. */
+  /** Moves the selected item to the pointer. If it doesn't fit there, it stays where it was. */
   drag(ray: Raycaster): Verdict {
     const { cabinet, part, furniture } = this.selected
     if (part && cabinet) return this.dragPart(cabinet, part, ray)
     return furniture ? this.dragFurniture(furniture, ray) : this.dragCabinet(cabinet, ray)
   }
 
-  /** The wall that the pointer is on, with the place from its middle and its base. */
+  /** The wall under the pointer, and the point on it: x from the wall's middle, y from its base. */
   private wallUnder({ ray }: Raycaster) {
     const hits = Object.values(WALLS).flatMap((wall) => {
       if (!this.view.faces(wall)) return []

@@ -79,7 +79,7 @@ const glowOf = (part: LayoutPart) =>
     ? (PART_TYPES[part.type].light?.color ?? SHADE)
     : kelvinToHex(part.kelvin)
 
-/** Bodies turned about the upright, then moved. */
+/** Rotates solids around the vertical axis, then moves them. */
 export function placed(
   bodies: readonly Solid[],
   [x, y, z]: readonly [number, number, number],
@@ -92,7 +92,7 @@ export function placed(
   })
 }
 
-/** A piece of furniture around its middle on the floor, or against the wall that it hangs on. */
+/** A piece of furniture that stands centred on the origin. Wall items have their back at z = 0. */
 export function furnitureSolids(type: FurnitureTypeId): Solid[] {
   const { w, d, h, cat, kind, round, top = h } = FURNITURE_TYPES[type]
   const [x, z] = [w / 2, d / 2]

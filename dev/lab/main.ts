@@ -58,7 +58,7 @@ function refresh() {
   const part = cabinet?.parts.find(({ id }) => id === selected.part)
   const item = room.layout.furniture.find(({ id }) => id === selected.furniture)
   view.mark(part && cabinet ? { cabinet, part } : (cabinet?.id ?? item?.id ?? null))
-  // Says what the picture shows.
+  // Describes the canvas to screen readers.
   const { cabinets, furniture } = room.layout
   const tools = [
     ...cabinets.flatMap(({ type, parts }) => [type, ...parts.map((inside) => inside.type)]),
@@ -71,7 +71,7 @@ function refresh() {
   find('#turn').hidden = !part && !item
 }
 
-/** Keeps a change, or says why there is none. */
+/** Saves an accepted edit, or shows why it was refused. */
 function settle(verdict: true | string) {
   if (verdict !== true) say(verdict)
   refresh()
@@ -87,7 +87,8 @@ createPalette((tool) => editor && settle(editor.add(tool)))
 find('#turn').onclick = () => editor && settle(editor.turn())
 find('#remove').onclick = () => editor && settle(editor.remove())
 
-// A tap selects, a second one comes nearer; what is selected can be dragged.
+// A tap selects an item, and a second tap on a cabinet moves the camera closer to it. The selected
+// item can be dragged.
 const canvas = find<HTMLCanvasElement>('#room')
 let press: { x: number; y: number; isSelected: boolean; moved: boolean } | null = null
 const isEditing = () => !document.body.matches('.locked, .photo')
@@ -102,7 +103,7 @@ canvas.addEventListener(
       (cabinet ?? furniture) !== undefined &&
       cabinet === selected.cabinet &&
       furniture === selected.furniture &&
-      // A cabinet is dragged with all that is in it.
+      // A cabinet can also be dragged by one of its parts, unless a part is selected.
       (selected.part === undefined || part === selected.part)
     press = { x: event.clientX, y: event.clientY, isSelected, moved: false }
     view.controls.enabled = !isSelected

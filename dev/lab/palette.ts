@@ -18,7 +18,7 @@ import { sizeText, toolName } from '@/lib/cabinet/model/tools'
 import { cabinetSolids, furnitureSolids, partSolids } from './items'
 import { disposeOf, meshOf, type Solid } from './solids'
 
-/** Things with a picture of the member's own stay out: the page has no place to keep pictures. */
+/** Items that show a member's own picture are left out, because this page can't store pictures. */
 const TABS = {
   櫃體: Object.keys(CABINET_TYPES),
   展示架: Object.keys(PART_TYPES).filter((type) => type !== 'standee'),
@@ -41,11 +41,11 @@ function solidsOf(tool: string): Solid[] {
   })
 }
 
-/** A thing's name, for a cabinet without its size. */
+/** An item's name. Unlike `toolName`, it doesn't include a cabinet's size. */
 export const nameOf = (tool: string) =>
   own(CABINET_TYPES, tool) ? CABINET_TYPES[tool].name : toolName(tool)
 
-/** Takes the little pictures of the palette, each when it comes into view. */
+/** Returns a function that draws an item's thumbnail and returns it as a data URL. */
 function photographer() {
   const renderer = new WebGLRenderer({ antialias: true, alpha: true })
   renderer.setSize(168, 128)
@@ -69,7 +69,7 @@ function photographer() {
   }
 }
 
-/** The bar from which things are put into the room. */
+/** Fills the palette, from which items are added to the room. */
 export function createPalette(onChoose: (tool: string) => void) {
   const tabs = document.querySelector('#tabs')!
   const tools = document.querySelector('#tools')!

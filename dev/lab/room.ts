@@ -33,7 +33,7 @@ const FLOORS: Record<string, readonly [color: string, seam: string, isTiled?: tr
   concrete: ['#a9a8a4', '#9c9b97', true],
 }
 
-/** Boards or tiles, two metres wide. */
+/** A repeating texture of boards or tiles, which covers two by two metres. */
 function floorTexture(floorId: string): CanvasTexture {
   const [color, seam, isTiled] = FLOORS[floorId] ?? ['#c9a577', '#a98557']
   const canvas = document.createElement('canvas')
@@ -141,7 +141,7 @@ function wallMesh(wall: RoomWall, color: string): Mesh {
   return mesh
 }
 
-/** The walls that a camera may have to look through carry their `wall`. */
+/** Draws the room. `userData.wall` marks the groups that are hidden while they block the view. */
 export function drawRoom(
   look: RoomLook,
   hasCurtain: boolean,

@@ -22,10 +22,10 @@ import type { Box } from '@/lib/cabinet/model/boxes'
 type Form = 'box' | 'round' | 'cone' | 'ball'
 type Finish = 'matte' | 'soft' | 'glass' | 'glow'
 
-/** A simple body: things are drawn as a few of them. */
+/** A simple shape. Every item is drawn as a few of them. */
 export interface Solid {
   form: Form
-  /** Its middle, its size, and its turn about the upright in radians. */
+  /** The centre, the size, and the rotation around the vertical axis in radians. */
   at: readonly [number, number, number]
   size: readonly [number, number, number]
   turn: number
@@ -78,7 +78,7 @@ function shapeOf({ form, at, size, turn, color }: Solid): BufferGeometry {
   return geometry
 }
 
-/** One mesh a finish, however many bodies there are. */
+/** Merges solids into one mesh per finish, which is faster to draw than a mesh for each. */
 export function meshOf(solids: readonly Solid[]): Group {
   const group = new Group()
   for (const finish of Object.keys(MATERIALS) as Finish[]) {

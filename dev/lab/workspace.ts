@@ -11,13 +11,13 @@ import { appWindow, tellApp } from './appWindow'
 
 interface Stored {
   room: string
-  /** The change that the app hasn't received. */
+  /** Id of the last change, until the app has confirmed it. */
   unsafe?: string
 }
 
 const LOCK_WAIT = 3_000
 
-/** Only one window may furnish a room at a time; the lock goes with the window. */
+/** Locks the room for this window until it closes. Resolves to false if another window has it. */
 const lock = (key: string) =>
   new Promise<boolean>((resolve) => {
     const options = { signal: AbortSignal.timeout(LOCK_WAIT) }
@@ -29,13 +29,13 @@ const lock = (key: string) =>
       .catch(() => resolve(false))
   })
 
-/** The page's own copy of the member's room, and its talk with the app that keeps the room safe. */
+/** Keeps the page's own copy of the member's room, and exchanges sync messages with the app. */
 export class Workspace {
   private nonce: string | undefined
   private key: string | undefined
   private unsafe: PageChange | undefined
 
-  /** `show` tells whether the page could draw the room. */
+  /** `show` returns whether the page could draw the room. */
   constructor(private readonly show: (room: B1Payload, isEditable: boolean) => boolean) {
     Object.assign(appWindow, {
       [CABINET_SYNC_RECEIVER]: (text: string) => void this.receive(JSON.parse(text)),

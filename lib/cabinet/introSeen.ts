@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 
 const CABINET_LAB_INTRO_KEY = 'cabinetLab:introSeen:v1'
 
-/** Whether the member has seen what to expect of the designer; nothing while that is being read. */
+/** Whether the member has closed the designer's introduction; undefined while storage is read. */
 export function useIntroSeen(): [isSeen: boolean | undefined, markSeen: () => void] {
   const [isSeen, setIsSeen] = useState<boolean>()
   useEffect(() => {

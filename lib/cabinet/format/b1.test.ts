@@ -25,7 +25,7 @@ test.each([
   expect(unpackId(compact)).toBe(id)
 })
 
-/** Pictures stay on the device: a room travels without the items that show one. */
+/** Pictures never leave the device, so a payload leaves out the items that show one. */
 const withoutPictures = (layout: CabinetLayout): CabinetLayout => ({
   ...layout,
   cabinets: layout.cabinets.map((cabinet) => ({
@@ -35,7 +35,7 @@ const withoutPictures = (layout: CabinetLayout): CabinetLayout => ({
   furniture: layout.furniture.filter(({ asset }) => !asset),
 })
 
-test.each(ROOM_TYPE_IDS)('any furnished room %s arrives as it was sent', (type) => {
+test.each(ROOM_TYPE_IDS)('a room %s is the same after encoding and decoding', (type) => {
   const random = randomFrom(ROOM_TYPE_IDS.indexOf(type) + 100)
   const [w, d, h] = (['w', 'd', 'h'] as const).map((key) => random.pick(dimChoices(type, key)))
   const layout = createEmptyLayout(layoutBlocked(true), true, { type, w, d, h })
@@ -58,7 +58,7 @@ test.each(ROOM_TYPE_IDS)('any furnished room %s arrives as it was sent', (type) 
   expect(items).toBeGreaterThan(5)
 })
 
-test('the look of a room arrives as it was sent', () => {
+test('the look of a room is the same after encoding and decoding', () => {
   const { layout } = decodeB1(createEmptyB1())
   const environment = {
     floorId: 'oak',
@@ -106,7 +106,7 @@ const payload = (layout: object, environment: object = {}, more: object = {}) =>
   ...more,
 })
 
-/** The fault that a payload is refused for. */
+/** The error code with which a payload is refused; undefined for a valid one. */
 function faultOf(value: unknown): string | undefined {
   try {
     expect(validateB1(value)).toBe(value)
@@ -179,7 +179,7 @@ test.each<[string, unknown]>([
   expect(faultOf(value)).toBe('invalid_layout')
 })
 
-test('tells a newer format and a full room from a damaged one', () => {
+test('a newer format and a room with too many items have their own error codes', () => {
   expect(faultOf(payload({}, {}, { schemaVersion: 3 }))).toBe('unsupported_layout')
   const full = (cabinets: number) =>
     payload({

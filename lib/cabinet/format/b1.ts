@@ -21,7 +21,7 @@ import { createEmptyLayout, layoutBlocked } from '@/lib/cabinet/model/emptyLayou
 const MAX_CABINETS = 128
 const MAX_FURNITURE = 256
 
-/** Checks a payload whole: the first fault refuses it, and nothing is repaired. */
+/** Checks a whole payload. Throws at the first error; nothing is repaired. */
 function open(value: unknown): { payload: B1Payload; room: FurnishedRoom; text: string } {
   record(value, ['schemaVersion', 'codec', 'layout', 'environment'])
   const { schemaVersion, codec, layout, environment } = value
@@ -53,12 +53,12 @@ function open(value: unknown): { payload: B1Payload; room: FurnishedRoom; text: 
   return { payload, room, text }
 }
 
-/** Checking takes up to a tenth of a second, and each edit passes several doors. */
+/** Valid payloads with their JSON. A check can take 100 ms, and each edit needs several. */
 const checked = new WeakMap<object, string>()
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
 
-/** The payload itself; throws a `CabinetFormatError` for anything else. */
+/** Returns a valid payload as it is. Throws a `CabinetFormatError` for anything else. */
 export function validateB1(value: unknown): B1Payload {
   if (isObject(value) && checked.has(value)) return value as B1Payload
   const { payload, text } = open(value)

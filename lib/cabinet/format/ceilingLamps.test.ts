@@ -11,7 +11,7 @@ const aim = { x: 0, y: 0, z: 1 }
 const lamp = (type: string, config: unknown) => [{ id, type, config }]
 const INVALID = '天花板燈資料不合法，原資料未變更'
 
-test('lamps get complete settings', () => {
+test('missing lamp settings get their defaults', () => {
   expect(validateLampInstances([])).toEqual([])
   expect(validateLampInstances(lamp('linear', { kelvin: 2750 }))).toEqual(
     lamp('linear', { ...emptyLampConfig(), kelvin: 2750 }),
@@ -37,7 +37,7 @@ test.each([
   expect(() => validateLampInstances(list)).toThrow(INVALID)
 })
 
-test('a room from before it could have several lamps keeps its one lamp', () => {
+test('a room without a list of lamps has one lamp, of its stored type', () => {
   const settings = { track: { brightness: 0.5 } }
   expect(migrateLampInstances(undefined, 'track', settings)).toMatchObject([
     { id: `l${'1'.padStart(31, '0')}`, type: 'track', config: { brightness: 0.5, manual: false } },

@@ -13,11 +13,11 @@ export interface LampConfig {
   brightness: number
   /** Null for the lamp's own colour. */
   kelvin: number | null
-  /** Hung by hand; otherwise the lamps find their own places. */
+  /** Whether the member placed the lamp; otherwise its position is chosen automatically. */
   manual: boolean
   pos: readonly FloorPoint[] | null
   aim: readonly (FloorPoint & { y: number })[] | null
-  /** The storey of a loft. */
+  /** In a loft only: the storey, 0 or 1. */
   deck?: number
 }
 
@@ -50,7 +50,7 @@ function points(value: unknown, count: number, axes: readonly string[]) {
   }
 }
 
-/** A lamp's settings over the usual ones. */
+/** Checks a lamp's settings and fills in the defaults. */
 export function readLampConfig(type: LampTypeId, settings: unknown): LampConfig {
   record(settings, [], ['brightness', 'kelvin', 'manual', 'pos', 'aim', 'deck'])
   const config: Fields = { ...emptyLampConfig(), ...settings }
@@ -68,7 +68,7 @@ export function readLampConfig(type: LampTypeId, settings: unknown): LampConfig 
   return JSON.parse(JSON.stringify(config)) as LampConfig
 }
 
-/** The lamps with complete settings, as new records. */
+/** Checks a list of lamps. Returns new records with complete settings. */
 export function validateLampInstances(list: unknown): LampInstance[] {
   const ids = new Set<string>()
   try {
@@ -90,7 +90,7 @@ export function validateLampInstances(list: unknown): LampInstance[] {
   }
 }
 
-/** The lamps of a room from before it could have several: one of its lamp type. */
+/** Returns a room's lamps. Older rooms have no list of lamps, but a single one of type `lampId`. */
 export const migrateLampInstances = (
   list: unknown,
   lampId: unknown,
@@ -106,7 +106,7 @@ export const migrateLampInstances = (
     ],
   )
 
-/** Only for the designer page: the app's own engine has no `crypto`. */
+/** Only for the designer page: React Native has no global `crypto`. */
 export function newLampInstanceId(): string {
   const bytes = Array.from(crypto.getRandomValues(new Uint8Array(16)))
   const digits = bytes.map((byte) => byte.toString(16).padStart(2, '0')).join('')

@@ -1,6 +1,6 @@
 import { CabinetFormatError, parseStrictJson, utf8Bytes } from '@/lib/cabinet/format/checks'
 
-/** What the reader makes of a text: its value, or the code of its fault. */
+/** The parsed value, or the code of the error. */
 function read(...args: Parameters<typeof parseStrictJson>) {
   try {
     return parseStrictJson(...args)
@@ -24,7 +24,7 @@ test.each([
   ['no text', [5], 'invalid_layout'],
   ['text that is too long, before it is read', ['x'.repeat(131_073)], 'capacity_exceeded'],
   ['few characters that take many bytes', [`"${'櫃'.repeat(65_536)}"`], 'capacity_exceeded'],
-] as const)('strict JSON takes %s for what it is', (_name, args, expected) => {
+] as const)('strict JSON parsing: %s', (_name, args, expected) => {
   expect(read(...(args as unknown as Parameters<typeof read>))).toEqual(expected)
 })
 

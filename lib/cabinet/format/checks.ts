@@ -1,8 +1,8 @@
 import { isRecord, own, type Fields } from '@/lib/cabinet/model/ownKeys'
 
-/** Of a payload's text, in characters and in UTF-8 bytes. */
+/** Limit for a payload's JSON, both in characters and in UTF-8 bytes. */
 export const MAX_PAYLOAD_BYTES = 131_072
-/** Of one message between app and page, counted the same two ways. */
+/** Limit for one message between app and page, both in characters and in UTF-8 bytes. */
 export const MAX_BRIDGE_BYTES = 262_144
 
 type FormatFault = 'invalid_layout' | 'capacity_exceeded' | 'unsupported_layout'
@@ -15,7 +15,7 @@ export class CabinetFormatError extends Error {
   }
 }
 
-/** How many bytes a text takes in UTF-8; half a surrogate pair counts three. */
+/** The length of a text in UTF-8 bytes. A lone surrogate counts as three. */
 export function utf8Bytes(text: string): number {
   let bytes = 0
   for (let i = 0; i < text.length; i++) {
@@ -38,7 +38,7 @@ export function requireValue(
   if (!condition) throw new CabinetFormatError(code)
 }
 
-/** A plain record with all of the first names, some of the second and no others. */
+/** Requires a plain object with all `required` keys, and no others except the `optional` ones. */
 export function record(
   value: unknown,
   required: readonly string[],
@@ -50,13 +50,13 @@ export function record(
   requireValue(names.every((name) => required.includes(name) || optional.includes(name)))
 }
 
-/** A list without holes or names of its own. */
+/** Requires an array without holes or extra properties. */
 export function array(value: unknown, maximum = Infinity): asserts value is readonly unknown[] {
   requireValue(Array.isArray(value) && value.length <= maximum)
   requireValue(Object.keys(value).length === value.length)
 }
 
-/** A number within bounds; with a scale, on the grid of its parts. */
+/** Requires a number within bounds. With a `scale`, it must be a multiple of 1 / `scale`. */
 export function number(
   value: unknown,
   minimum: number,
@@ -72,13 +72,13 @@ export function enumKey<T extends string>(value: unknown, list: readonly T[]): a
   requireValue(list.includes(value as T))
 }
 
-/** The entry that a value names in a table. */
+/** Returns a table's entry for a key. Throws if the table has no such key. */
 export function lookup<T extends object>(value: unknown, table: T): T[keyof T] {
   requireValue(own(table, value))
   return table[value]
 }
 
-/** Refuses what a JSON reader passes over: depth without end, and names given twice. */
+/** Refuses JSON that JSON.parse() accepts, but that is nested too deeply or has duplicate keys. */
 function checkStructure(json: string, maxDepth: number) {
   const open: (Set<unknown> | null)[] = []
   let text = ''
@@ -101,7 +101,7 @@ function checkStructure(json: string, maxDepth: number) {
   }
 }
 
-/** Reads JSON from outside: bounded in size and depth, every name once in its record. */
+/** Parses untrusted JSON, with limits for its size and depth and without duplicate keys. */
 export function parseStrictJson(text: unknown, limit = MAX_PAYLOAD_BYTES, maxDepth = 12): unknown {
   requireValue(typeof text === 'string')
   requireValue(fitsIn(text, limit), 'capacity_exceeded')

@@ -2,7 +2,7 @@ import { requireValue } from '@/lib/cabinet/format/checks'
 
 /** An item's id: the letter of its kind and 31 hexadecimal digits. */
 const LONG = /^[cpfw][0-9a-f]{31}$/
-/** The same in a payload: four digits of base 64 for six of base 16, so it starts with A to P. */
+/** The short form in payloads: the first hex digit becomes a letter A to P, the others base64. */
 const COMPACT = /^[cpfw][A-P][A-Za-z0-9_-]{20}$/
 
 const DIGITS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_'
@@ -10,7 +10,7 @@ const DIGITS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_
 export const isCompactId = (id: unknown, kind: string): id is string =>
   typeof id === 'string' && id.startsWith(kind) && COMPACT.test(id)
 
-/** Rewrites digits in groups of a few bits as digits of another size; both groups fill 12 bits. */
+/** Converts digits to another size in bits, such as from hex (4 bits) to base64 (6 bits). */
 function regroup(values: readonly number[], bits: number, newBits: number): number[] {
   const result: number[] = []
   for (let i = 0, held = 0, buffer = 0; i < values.length; i++) {

@@ -75,13 +75,13 @@ const expandLook = (environment: B1Environment, walls: Walls): RoomLook => ({
   lampInstances: environment.lampInstances && validateLampInstances(environment.lampInstances),
 })
 
-/** The room with every usual value filled in. */
+/** Returns the payload's room with all default values filled in. */
 export const expand = (payload: B1Payload, walls: Walls): FurnishedRoom => ({
   layout: expandLayout(payload.layout, walls),
   environment: expandLook(payload.environment, walls),
 })
 
-/** Refuses a layout that the model would not write itself: each item must stand where it says. */
+/** Refuses a layout with misplaced items: it must be the same after the model has read it. */
 export function requirePlaceable(layout: CabinetLayout) {
   const stats: ReadStats = {}
   const placed = deserialize(layout, stats, layoutBlocked(layout.curtain))

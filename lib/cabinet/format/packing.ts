@@ -40,7 +40,7 @@ function packLayout(layout: unknown): Fields {
   }
 }
 
-/** The entries of a table that hold anything unusual; nothing when none does. */
+/** Returns `{ [name]: table }` without default values, or `{}` if the table has only defaults. */
 function sparse(name: string, table: unknown, keys: readonly string[], defaults: object): Fields {
   if (table === undefined) return {}
   record(table, [], keys)
@@ -68,7 +68,7 @@ function packLook(environment: unknown, wallIds: readonly string[]): Fields {
   }
 }
 
-/** Packs a room of the layout model; whatever the model would not write itself is refused. */
+/** Packs a room of the layout model into a payload. Throws if the room is not valid. */
 export function encodeB1(room: {
   layout: CabinetLayout
   environment: Partial<RoomLook>

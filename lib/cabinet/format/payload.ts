@@ -15,9 +15,8 @@ import { isRecord } from '@/lib/cabinet/model/ownKeys'
 import type { RoomSpec } from '@/lib/cabinet/model/roomPresets'
 
 /**
- * The form in which a room travels between page, device and cloud. Item ids are shortened, and
- * whatever has its usual value is left out, so that one room has one form. Payloads are never
- * changed once they are made.
+ * The format in which page, device and cloud exchange a room. Item ids are shortened, and default
+ * values are left out: each room has exactly one valid payload. Payloads are immutable.
  */
 export interface B1Payload {
   readonly schemaVersion: 1 | 2
@@ -55,7 +54,7 @@ export interface RoomLook {
   hour: number
   weather: string
   walls: Record<string, WallFinish>
-  /** The settings of every lamp type, of which a room without `lampInstances` shows one. */
+  /** The settings of each lamp type. A room without `lampInstances` has one lamp, of `lampId`. */
   lampConfigs: Record<LampTypeId, LampConfig>
   lampInstances?: LampInstance[]
 }
@@ -72,7 +71,7 @@ export type B1Environment = Readonly<
 
 const LIGHT = { brightness: 1, kelvin: null }
 
-/** The usual values, which a payload leaves out. */
+/** The default values, which a payload leaves out. */
 export const DEFAULTS = {
   cabinet: { row: 0, finish: 'white', open: false, ...LIGHT },
   part: { surface: 0, rot: 0, ...LIGHT },
@@ -88,7 +87,7 @@ export const DEFAULTS = {
   lamp: emptyLampConfig(),
 } as const
 
-/** Whether two values hold the same, whatever the order of their names. */
+/** Deep equality, regardless of the order of keys. */
 export function same(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (Array.isArray(a) || Array.isArray(b)) {
@@ -107,7 +106,7 @@ export function same(a: unknown, b: unknown): boolean {
   )
 }
 
-/** The record without what equals its usual value. */
+/** Returns the record without the fields that have their default value. */
 export const omit = (value: object, defaults: object): Record<string, unknown> =>
   Object.fromEntries(
     Object.entries(value).filter(
@@ -115,7 +114,7 @@ export const omit = (value: object, defaults: object): Record<string, unknown> =
     ),
   )
 
-/** One room has one form: what has its usual value must be left out. */
+/** Throws if a field has its default value: payloads must leave those out. */
 export function requireSparse(value: object, defaults: object) {
   requireValue(Object.keys(omit(value, defaults)).length === Object.keys(value).length)
 }

@@ -16,7 +16,7 @@ import { pointInRoom } from '@/lib/cabinet/model/walkArea'
 const MAX_PARTS = 2048
 const MAX_PATCHES = 60
 
-/** The room that the layout model is in, and what the payload's items share. */
+/** The current room's walls, whether it is a loft, and the item ids found so far. */
 interface RuleContext {
   walls: Readonly<Record<string, LayoutWall>>
   loft: boolean
@@ -96,7 +96,7 @@ function checkPart(part: unknown, shelves: readonly unknown[], context: RuleCont
   return part
 }
 
-/** Follows every stack down to the part that stands on the shelf itself. */
+/** Follows every stack down to its lowest part, to find missing hosts and loops. */
 function checkStacks(parts: readonly Fields[]) {
   const byId = new Map(parts.map((part) => [part.id, part]))
   for (const part of parts) {
@@ -110,7 +110,7 @@ function checkStacks(parts: readonly Fields[]) {
   }
 }
 
-/** How many parts the cabinet holds. */
+/** Checks a cabinet and returns how many parts it has. */
 function checkCabinet(cabinet: unknown, context: RuleContext): number {
   record(
     cabinet,
@@ -244,7 +244,7 @@ export function checkEnvironment(environment: unknown, context: RuleContext) {
   }
 }
 
-/** The entries of a table that has at least one, none of them empty. */
+/** Returns a table's entries. Throws if the table or one of its entries is empty. */
 function entriesOf(table: unknown, names: readonly string[]): [string, object][] {
   record(table, [], names)
   const entries = Object.entries(table)

@@ -19,7 +19,7 @@ import {
 const table = <T extends object, R>(types: T, row: (entry: T[keyof T], id: string) => R) =>
   Object.entries(types).map(([id, entry]: [string, T[keyof T]]) => [id, row(entry, id)])
 
-test('what may travel is what the layout model knows, pictures aside', () => {
+test('payloads allow every type that the layout model knows, except pictures', () => {
   expect(Object.entries(SYNC_V1.cabinets)).toEqual(
     table(CABINET_TYPES, ({ w, h }, type) => {
       const { min, max } = levelRange({ type: type as keyof typeof CABINET_TYPES })

@@ -1,7 +1,7 @@
 /**
- * What a synced layout may name, and the ranges that go with it. It stands by itself: stored layouts
- * and other devices rely on it, so a new cabinet, part, piece of furniture or room travels only once
- * it is added here. Items with pictures are left out, since pictures never leave the device.
+ * The types and value ranges that a synced layout may contain. They are not derived from the layout
+ * model, because stored layouts and other devices rely on them: a new cabinet, part, piece of
+ * furniture or room only syncs once it is added here. Items with pictures never sync.
  */
 
 interface PartRules {
@@ -10,7 +10,7 @@ interface PartRules {
   /** Carries other parts. */
   host: boolean
   light: boolean
-  /** Heads that can be aimed, and how far from straight down. */
+  /** Number of heads that can be aimed, and their largest tilt from straight down in degrees. */
   heads: number
   maxTilt: number
 }
@@ -212,7 +212,7 @@ export const SYNC_V1 = {
     wallclock: { kind: 'wall', rotates: false, light: false },
     wallshelf: { kind: 'wall', rotates: false, light: false },
   },
-  /** Width, depth and height; the grid of each wall at that size. */
+  /** Width, depth and height in metres, and the columns and rows of each wall at that size. */
   rooms: {
     standard: {
       dimensions: [4.8, 4, 2.5],

@@ -18,10 +18,10 @@ export interface Box {
   z1: number
 }
 
-/** A box in the room, with its name where refusals mention it. */
+/** A box in the room's coordinates, with the name that refusals use for it. */
 export interface WorldBox extends Box {
   label: string
-  /** The storey, on clearances of a room with a mezzanine. */
+  /** The storey of an area that must stay free, in a room with a mezzanine only. */
   level?: number
 }
 
@@ -35,13 +35,13 @@ export const boxBetween = (p: Point3, q: Point3): Box => ({
   z1: Math.max(p.z, q.z),
 })
 
-/** Whether two boxes share more than a face. */
+/** Whether two boxes overlap. Boxes that only touch don't. */
 export const boxesHit = (a: Box, b: Box) =>
   overlap(a.x0, a.x1, b.x0, b.x1) &&
   overlap(a.y0, a.y1, b.y0, b.y1) &&
   overlap(a.z0, a.z1, b.z0, b.z1)
 
-/** How far along a ray a box begins, grown by `pad`: 0 from inside, null for a miss. */
+/** The distance along a ray to a box enlarged by `pad`: 0 from inside it, null for a miss. */
 export function rayBox(
   [ox, oy, oz]: Triple,
   [dx, dy, dz]: Triple,

@@ -11,7 +11,7 @@ import { wallBoxToWorld } from '@/lib/cabinet/model/wallFrames'
 
 type Spot = Pick<LayoutCabinet, 'type' | 'wall' | 'col' | 'row'>
 
-/** A cabinet's lower corner at its start side, in its wall's frame. */
+/** A cabinet's bottom corner nearest to the wall's start, in the wall's frame. */
 export const cabinetOrigin = (
   layout: CabinetLayout,
   { wall, col, row }: Pick<LayoutCabinet, 'wall' | 'col' | 'row'>,

@@ -34,7 +34,7 @@ test.each([
   ['under the window', 'cube', 2, 0, 'front', true],
   ['the door', 'cube', 7, 0, 'right', '這裡是門，不能放'],
   ['a door’s frame', 'cube', 0, 0, 'back', '會穿過門，不能放'],
-])('a cabinet is judged: %s', (_case, type, col, row, wall, verdict) => {
+])('placing a cabinet: %s', (_case, type, col, row, wall, verdict) => {
   expect(canPlaceCabinet(standard(), type, col, row, 'white', null, wall)).toBe(verdict)
   expect(canPlaceCabinet(standard(), 'cube', col, row, 'gold', null, wall)).toBe('未知的外觀')
 })
@@ -62,7 +62,7 @@ test('cabinets stand on rugs, not in furniture', () => {
   expect(canPlaceCabinet(layout, 'cube', 5, 0, 'white', null, 'back')).toBe('與家具（辦公椅）相撞')
 })
 
-test('a roof is named before the wall’s end', () => {
+test('a cabinet that is too high for a pitched roof is refused because of the roof', () => {
   const layout = createEmptyLayout([], false, { type: 'attic' })
   const judge = (type: string, col: number, row: number, wall = 'front') =>
     canPlaceCabinet(layout, type, col, row, 'white', null, wall)
@@ -72,14 +72,14 @@ test('a roof is named before the wall’s end', () => {
   expect([isBlockedCell(layout, 0, 3), isBlockedCell(layout, 0, 2)]).toEqual([true, false])
 })
 
-test('blocks without a name still refuse', () => {
+test('refusals use a default name for blocked cells without a label', () => {
   const nameless = { c0: 0, c1: 12, r0: 0, r1: 6 }
   const layout = setBlocked(standard(), { front: [nameless], back: [nameless] })
   expect(canPlaceCabinet(layout, 'cube', 8, 0)).toBe('這裡是窗戶，不能放')
   expect(canPlaceCabinet(layout, 'cube', 8, 0, 'white', null, 'back')).toBe('這裡是禁放區，不能放')
 })
 
-test('shelves keep to their levels', () => {
+test('shelves are only placed on free levels within the cabinet’s range', () => {
   const layout = standard()
   placeCabinet(layout, 'cube', 8, 0, 'white', false)
   placeCabinet(layout, 'wireshelf', 9, 0, 'white', false)
@@ -98,7 +98,7 @@ test('shelves keep to their levels', () => {
   expect(cabinet && [0.1, 0.156, 0.4].map((y) => surfaceBelow(cabinet, y))).toEqual([0, 3, 5])
 })
 
-test('what is removed takes its contents along', () => {
+test('removing a shelf or a cabinet also removes its contents', () => {
   const layout = standard()
   placeCabinet(layout, 'glasstower', 8, 0)
   const put = (surface: number, on: string | null = null) =>
@@ -117,7 +117,7 @@ test('what is removed takes its contents along', () => {
   expect(layout.cabinets).toEqual([])
 })
 
-test('ids count on from the highest number of their kind', () => {
+test('new ids continue from the highest number of their kind', () => {
   const layout = standard()
   expect((['c', 'p', 'f', 'w'] as const).map((kind) => nextId(layout, kind))).toEqual([
     'c1',
@@ -132,7 +132,7 @@ test('ids count on from the highest number of their kind', () => {
   configureStableIds((kind) => `${kind}-own`)
   expect(nextId(layout, 'c')).toBe('c-own')
   configureStableIds(null)
-  // Too long for an exact number: a rounded one would come up again and again.
+  // Too large for a JavaScript number: rounding would give the same id again.
   placeCabinet(layout, 'cube', 11, 0, 'white', true, 'front', `c${'9'.repeat(20)}`)
   expect(nextId(layout, 'c')).toBe(`c1${'0'.repeat(20)}`)
 })

@@ -19,7 +19,7 @@ import { FINISHES } from '@/lib/cabinet/model/surfaces'
 import { firstBlock } from '@/lib/cabinet/model/wallCells'
 import { obstaclesOf } from '@/lib/cabinet/model/wallFrames'
 
-/** The first thing in a layout that a cabinet would run into. */
+/** Checks a cabinet for collisions with the roof, other cabinets, the structure and furniture. */
 function collision(
   layout: CabinetLayout,
   type: CabinetTypeId,
@@ -81,7 +81,7 @@ export function canPlaceCabinet(
   return collision(layout, type, col, row, ignoreId, wall)
 }
 
-/** Adds a cabinet; a stored one may bring its id along. */
+/** Adds a cabinet. A stored one can keep its id with `keptId`. */
 export function placeCabinet(
   layout: CabinetLayout,
   type: unknown,
@@ -94,7 +94,7 @@ export function placeCabinet(
 ): Outcome<{ cabinet: LayoutCabinet }> {
   const verdict = canPlaceCabinet(layout, type, col, row, finish, null, wall)
   if (verdict !== true) return refuse(verdict)
-  // The rule has vouched for every value.
+  // canPlaceCabinet() has checked these values.
   const known = { type, wall, finish } as Pick<LayoutCabinet, 'type' | 'wall' | 'finish'>
   const cabinet: LayoutCabinet = {
     id: keptId ?? nextId(layout, 'c'),

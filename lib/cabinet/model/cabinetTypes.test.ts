@@ -54,7 +54,7 @@ const SHELVES = [
   ['glasstable', '9', '8–10'],
 ] as const
 
-test('every type spreads its shelves over its own levels', () => {
+test('every type has its default shelves and its range of shelf levels', () => {
   const shelves = Object.entries(CABINET_TYPES).map(([type, { defaultShelves }]) => {
     if (!own(CABINET_TYPES, type)) throw new Error(type)
     const { min, max } = levelRange({ type })

@@ -16,7 +16,7 @@ type CabinetArt = Readonly<Record<string, true | number>>
 interface Extras {
   /** No shelf may be added. */
   noShelves?: true
-  /** Only this lowest part of the box is grabbed by a pointer. */
+  /** Height from the bottom, in metres, up to which a pointer can grab the cabinet. */
   grabH?: number
 }
 
@@ -33,7 +33,7 @@ export interface CabinetType extends Extras {
   art: CabinetArt
 }
 
-/** Thickness of the side walls, floor, top and back, and the room kept for a door. */
+/** Thickness of the side walls, floor, top and back, and the depth kept free for a door. */
 type Margins = readonly [side: number, floor: number, top: number, back: number, front: number]
 
 const STANDARD: Margins = [0.018, 0.018, 0.018, 0.018, 0]

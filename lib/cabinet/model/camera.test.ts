@@ -45,7 +45,7 @@ test('the walk area keeps its margin, and points outside are moved into it', () 
   }
 })
 
-test('ceilings follow beams, storeys and the roof', () => {
+test('the ceiling’s height depends on beams, storeys and the roof', () => {
   enter()
   expect([ceilingAt(0, 2), cameraMaxY(0, 2, 0.4)]).toEqual([2.5, 2.3])
   enter('pillar')
@@ -74,7 +74,7 @@ test('a camera stops below beams', () => {
   enter()
   expect(cameraCeilLimit('front', 0, 1, 0, 1, 1, 0.1)).toBe(Infinity)
   enter('pillar')
-  // Towards the back wall at 1 m per metre: its beam hangs at 2.15 m.
+  // Moves to the back wall and rises by 0.2 m per metre: the beam there hangs at 2.15 m.
   expect(cameraCeilLimit('front', 0, 1.5, 0, 0.2, 1, 0.1)).toBeCloseTo(3.55)
   expect(cameraCeilLimit('back', 0, 2.2, 0, 1, 1, 0.1)).toBe(0)
   expect(cameraCeilLimit('back', 0, 2.2, 0, 0, 1, 0.1)).toBe(Infinity)
@@ -82,7 +82,7 @@ test('a camera stops below beams', () => {
   expect(focusTopAt('front', 0, 3)).toBe(0)
 })
 
-test('the ceiling of a room with a mezzanine is met from the storey below it', () => {
+test('in a room with a mezzanine, a rising ray ends at the ceiling of its storey', () => {
   const up = [0, 1, 0] as const
   enter()
   expect(ceilRayHit([0, 1, 1], up)).toBeNull()
@@ -94,14 +94,14 @@ test('the ceiling of a room with a mezzanine is met from the storey below it', (
   expect(ceilRayHit([0, 3, 4], [0, 0, 1])).toBeNull()
 })
 
-test('a camera keeps to the floor', () => {
+test('a camera stays within the walk area', () => {
   enter()
   expect(roomRayLimit('front', 0, 0, 1, 0, 0.2)).toBe(0)
   expect(roomRayLimit('front', 0, 0, 0, 1, 0.2)).toBeCloseTo(3.8)
   expect(cameraPlanPos('front', 0, 0, 1, 2, 0.2)).toEqual({ x: 0, z: 2 })
   expect(cameraPlanPos('front', 0, 0, 1, 9, 0.2).z).toBeCloseTo(3.8)
   enter('lshape')
-  // Beside the cut-away corner, a camera that backs towards it stops before its wall.
+  // In an L-shaped room, a camera that moves back towards the missing corner stops at its wall.
   const beside = cameraPlanPos('back', 0, -1, 1, 2.5, 0.2)
   expect(beside).toEqual({ x: expect.closeTo(-1.3, 3), z: expect.closeTo(1.3, 3) })
   enter('loft')

@@ -5,7 +5,7 @@ import { rayExit } from '@/lib/cabinet/model/floorPlan'
 import { walkArea } from '@/lib/cabinet/model/walkArea'
 import { wallDirToWorld, wallToWorld } from '@/lib/cabinet/model/wallFrames'
 
-/** How far apart the camera's way is sampled. */
+/** Distance between the samples of a camera's path, in metres. */
 const SAMPLE = 0.02
 
 /** How far a camera may go from a point on a wall before it meets a beam or the ceiling. */

@@ -32,7 +32,7 @@ export function cameraPlanPos(
 
   const upper = view && camLvl(wall) === 1 ? mezz : undefined
   const edge = (upper?.z0 ?? -Infinity) + r
-  /** From the upper storey the camera may lean out only as far as it sees over the rail. */
+  /** On the upper storey, the camera may move past the rail only if it still sees over it. */
   const seesOverRail = ({ z }: FloorPoint): boolean => {
     if (!upper || !view || z >= edge) return true
     const rail = upper.rail.y1 + r
@@ -65,7 +65,7 @@ export function cameraPlanPos(
   return { x: back.x, z: back.z }
 }
 
-/** The walls whose storeys the ends of a move belong to, and the camera's heights there. */
+/** The walls that the camera faces before and after a move, and its height at both ends. */
 export interface CameraLevels {
   from: string
   to: string
@@ -73,7 +73,7 @@ export interface CameraLevels {
   yb: number
 }
 
-/** Whether every sample of a straight way passes; `t` runs from 0 to 1. */
+/** Whether every sample of the straight line from `a` to `b` passes; `t` runs from 0 to 1. */
 function everySample(a: FloorPoint, b: FloorPoint, passes: (p: FloorPoint, t: number) => boolean) {
   const samples = Math.max(8, Math.ceil(Math.hypot(b.x - a.x, b.z - a.z) / 0.02))
   for (let i = 0; i <= samples; i++) {
@@ -83,7 +83,7 @@ function everySample(a: FloorPoint, b: FloorPoint, passes: (p: FloorPoint, t: nu
   return true
 }
 
-/** The points of a camera move that stays in the room, round one inner corner if need be. */
+/** A camera path that stays in the room, around one inner corner if needed; null without any. */
 export function cameraTweenPath(
   a: FloorPoint,
   b: FloorPoint,

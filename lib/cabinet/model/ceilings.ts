@@ -19,13 +19,13 @@ export function underRoof({ x0, x1, z0, z1, y1 }: Box, tolerance = 1e-6): boolea
   return y1 <= lowest + tolerance
 }
 
-/** The top of a wall at a position from its middle. */
+/** The height of a wall at a position along it, counted from its middle. */
 export function wallTopAt(wall: string, x: number): number {
   const { top, height } = frameOf(wall)
   return top ? profileAt(top, x) : height
 }
 
-/** The lowest top over a stretch: the ridge is highest, so it lies at one of the ends. */
+/** A wall's lowest height between two positions. The ends are enough, since the ridge is higher. */
 export const wallTopOver = (wall: string, x0: number, x1: number) =>
   Math.min(wallTopAt(wall, x0), wallTopAt(wall, x1))
 
@@ -48,7 +48,7 @@ interface Beam extends FloorRect {
   y0: number
 }
 
-/** The beams that bound a view from a wall, the mezzanine's underside among them. */
+/** The beams that a camera facing a wall must stay under, including the mezzanine's slab. */
 export function camBeams(wall: string | null = null): Beam[] {
   const { beams, mezz, bbox } = roomDef()
   if (!mezz || camLvl(wall) === 1) return beams
@@ -71,7 +71,7 @@ export function ceilingAt(x: number, z: number, pad = 0, wall: string | null = n
   return Math.min(roof, beamCeilAt(x, z, pad, wall))
 }
 
-/** The highest that a camera of a radius may go above a point. */
+/** The greatest height for a camera with a given radius above a point. */
 export const cameraMaxY = (x: number, z: number, radius: number, wall: string | null = null) =>
   (hasCeilingShape() ? ceilingAt(x, z, radius, wall) : roomDef().height) - radius / 2
 

@@ -44,7 +44,7 @@ const near = <T extends object>(record: T): T =>
     ]),
   ) as T
 
-test('the default room has the rules that its figures tell', () => {
+test('the default room’s rules match the constants of standardRoom.ts', () => {
   const rules = currentRules()
   expect(rules.fixedBlocks.right).toEqual([DOOR_BLOCK])
   expect(rules.winBlocksOn.front).toEqual(WINDOW_BLOCKED)
@@ -98,7 +98,7 @@ test('a floor-length window blocks no strips but keeps its curtain and its walkw
   )
 })
 
-test('points go to a wall and back in every room', () => {
+test('points are converted to a wall’s frame and back in every room', () => {
   expect(wallToWorld('right', { x: 0, y: 0, z: 0 })).toEqual({ x: 2.4, y: 0, z: 2 })
   expect(worldToWall('right', { x: 2.4, y: 1, z: 3 })).toEqual({ x: 1, y: 1, z: 0 })
   const p = { x: 0.3, y: 1.1, z: 0.2 }
@@ -119,13 +119,13 @@ test.each([
   ['out of reach', 'floor', { x0: 0, x1: 0.4, y0: 0, y1: 0.5, z0: 0.5, z1: 1 }, null],
   ['on the floor', 'floor', { x0: 0, x1: 0.4, y0: 0, y1: 0.5, z0: 0, z1: 1 }, [6, 7, 0, 3]],
   ['on the wall', 'wall', { x0: 0, x1: 0.5, y0: 0.8, y1: 1.3, z0: 0, z1: 0.1 }, [6, 8, 2, 4]],
-] as const)('a box %s takes its cells', (_case, kind, box, cells) => {
+] as const)('a box %s blocks the right wall cells', (_case, kind, box, cells) => {
   const block = worldBoxToWallBlock('front', box, kind)
   expect(block && [block.c0, block.c1, block.r0, block.r1]).toEqual(cells)
 })
 
 describe('an empty layout', () => {
-  test('takes the fixed blocks of its room and tells the curtain from the given cells', () => {
+  test('has the fixed blocks of its room, and a curtain if the given cells include it', () => {
     const bare = createEmptyLayout()
     expect(bare).toMatchObject({ version: 4, curtain: false, cabinets: [], furniture: [] })
     expect(bare.walls.right).toEqual({ cols: 10, rows: 6, blocked: [DOOR_BLOCK] })
@@ -140,7 +140,7 @@ describe('an empty layout', () => {
     expect(createEmptyLayout([], true, { type: 'standard' }).room).toBeUndefined()
   })
 
-  test('a curtain state stands for the cells of any room', () => {
+  test('layoutBlocked() stands for the window cells of any room', () => {
     const blocked = layoutBlocked(true)
     expect(createEmptyLayout(blocked, undefined, { type: 'vault' }).curtain).toBe(false)
     expect(createEmptyLayout(blocked, true).curtain).toBe(true)
@@ -149,7 +149,7 @@ describe('an empty layout', () => {
     expect(normBlocked({ ...blocked }).front).toEqual(WINDOW_BLOCKED)
   })
 
-  test('keeps curtains out of the way unless they are taken down', () => {
+  test('has its curtains as obstacles until they are taken down', () => {
     const layout = createEmptyLayout([], true)
     const labels = () => obstaclesOf(layout).map(({ label }) => label)
     expect(labels()).toEqual(['門', '窗簾', '窗簾'])

@@ -24,7 +24,7 @@ export type WallFrame = RoomWall
 
 // Live tables of the current room: refilled in place whenever the room changes.
 
-/** Without a prototype, so that any text can be looked up in it. */
+/** Has no prototype, so that ids such as "constructor" find nothing. */
 export const WALLS = Object.create(null) as { front: WallFrame; [id: string]: WallFrame }
 export const WALL_IDS: string[] = []
 export const ROOM_BOX = { xL: 0, xR: 0, depth: 0, height: 0 }
@@ -52,10 +52,10 @@ function enter(key: string, choice: unknown): RoomDef {
   return current.def
 }
 
-/** Room records are replaced, not changed, so each one's key is worked out once. */
+/** Cached room keys. Room records are replaced, never changed, so their keys stay valid. */
 const keys = new WeakMap<object, string>()
 
-/** Makes a layout's room the current one; a layout without a room stands in the default one. */
+/** Makes a layout's room the current one. A layout without a room has the default one. */
 export function enterRoom({ room }: { room?: unknown }): RoomDef {
   if (!isRecord(room)) return enter(specKey(), null)
   let key = keys.get(room)
@@ -66,13 +66,13 @@ export function enterRoom({ room }: { room?: unknown }): RoomDef {
   return enter(key, room)
 }
 
-/** Makes a room choice the current room; one that names no room gives the default room. */
+/** Makes a room choice the current room. An invalid choice means the default room. */
 export function enterRoomSpec(spec?: unknown): RoomDef {
   const choice = roomSpec(spec)
   return enter(specKey(choice), choice)
 }
 
-/** Does work in another room; the former room is back when it ends, however it ends. */
+/** Runs a function in another room. Restores the previous room afterwards, even after an error. */
 export function inRoom<T>(spec: unknown, work: () => T): T {
   const { spec: before } = current.def
   enterRoomSpec(spec)
@@ -83,8 +83,8 @@ export function inRoom<T>(spec: unknown, work: () => T): T {
   }
 }
 
-// The layout page knows them by these names. The app's own code calls them by the names above, which
-// lint and compiler do not take for React hooks.
+// The designer page imports these names. The app uses the names above, because ESLint and the React
+// Compiler would take functions called "use…" for hooks.
 export { enterRoom as useRoom, enterRoomSpec as useRoomSpec }
 
 export const roomDef = (): RoomDef => current.def
@@ -100,7 +100,7 @@ export function roomRules(): Omit<RoomRules, 'patchOps'> {
 
 export const isWallId = (id: unknown): id is string => typeof id === 'string' && id in WALLS
 
-/** The frame of a wall; an id that is no wall of the room means the front wall. */
+/** The frame of a wall. An unknown id means the front wall. */
 export const frameOf = (wall: unknown): WallFrame =>
   (typeof wall === 'string' ? WALLS[wall] : undefined) ?? WALLS.front
 

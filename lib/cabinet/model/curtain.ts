@@ -50,7 +50,7 @@ export function curtainConflicts(layout: CabinetLayout): CurtainConflict[] {
   ]
 }
 
-/** Hangs the curtain up or takes it down, with the wall cells that it blocks. */
+/** Hangs the curtain up or takes it down, and updates the wall cells that it blocks. */
 export function setCurtainOn(layout: CabinetLayout, on: unknown): Verdict {
   enterRoom(layout)
   const hung = on !== false

@@ -11,8 +11,8 @@ export type BlockedMap = Record<string, BlockedCell[]>
 export type BlockedInput = Readonly<Record<string, readonly BlockedCell[]>> | readonly BlockedCell[]
 
 /**
- * Maps that stand for a curtain state instead of the cells they list. The mark is kept beside them,
- * so that no copy and no stored layout carries it along.
+ * The maps made by layoutBlocked(), with their curtain state. It is kept outside the maps, so that
+ * copies and stored layouts don't contain it.
  */
 const curtainStates = new WeakMap<object, boolean>()
 
@@ -24,8 +24,8 @@ export const windowBlocked = (curtain: unknown = true): BlockedCell[] =>
   copies(curtain === false ? WINDOW_BLOCKED.slice(0, 1) : WINDOW_BLOCKED)
 
 /**
- * Stands for the window cells of whatever room it is used in. Only this very record does: a copy of
- * it is a plain list of the default room's cells, so it is always passed on as it is.
+ * Returns a record that stands for the window cells of any room in which it is used. Don't copy it:
+ * a copy only lists the default room's cells.
  */
 export function layoutBlocked(curtain: unknown = true): BlockedMap {
   const map = { front: windowBlocked(curtain) }
@@ -62,7 +62,7 @@ export function normBlocked(blocked: BlockedInput = []): BlockedMap {
 const sameCells = (a: BlockedCell, b: BlockedCell) =>
   a.c0 === b.c0 && a.c1 === b.c1 && a.r0 === b.r0 && a.r1 === b.r1
 
-/** Whether blocked cells leave out everything that a hung curtain takes. */
+/** Whether the blocked cells include all cells that a curtain blocks. */
 function coversCurtain(blocked: BlockedMap): boolean {
   const strips = Object.entries(currentRules().curtainBlocks).flatMap(([wall, blocks]) =>
     blocks.map((block) => ({ wall, block })),
@@ -73,7 +73,7 @@ function coversCurtain(blocked: BlockedMap): boolean {
   )
 }
 
-/** A layout without items; a room choice, null included, becomes the current room first. */
+/** Creates a layout without items. A given `room` becomes the current one; null is the default. */
 export function createEmptyLayout(
   blocked: BlockedInput = [],
   curtain?: unknown,

@@ -58,7 +58,7 @@ test('an inset outline keeps its margin at inner corners too', () => {
   expect(insetPoly(ell, 0.3)[3]).toEqual([expect.closeTo(0.2), expect.closeTo(2.7)])
 })
 
-test('a ray runs to the facing side, or nowhere from outside', () => {
+test('a ray ends at the opposite side; from outside, its length is zero', () => {
   expect(rayExit([rect], 0, 0, 0, 1)).toBe(4)
   expect(rayExit([ell], 2.5, 1.5, -1, 0)).toBe(5)
   expect(rayExit([rect], 5, 5, 0, 1)).toBe(0)

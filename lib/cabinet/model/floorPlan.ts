@@ -12,7 +12,7 @@ export interface FloorRect {
   z1: number
 }
 
-/** Half of what a rectangle takes along x and z when it is turned by some degrees. */
+/** Half the width and depth of a rectangle's bounding box after a rotation by `rot` degrees. */
 export function turnedHalves({ w, d }: { w: number; d: number }, rot: number) {
   const cos = Math.abs(Math.cos(radians(rot)))
   const sin = Math.abs(Math.sin(radians(rot)))
@@ -23,7 +23,7 @@ export function turnedHalves({ w, d }: { w: number; d: number }, rot: number) {
 export const edgesOf = (poly: Polygon): [PlanPoint, PlanPoint][] =>
   poly.map((point, i) => [point, poly[i + 1] ?? poly[0] ?? point])
 
-/** Even-odd rule: of a rectangle, the sides with the lower x and z belong to it. */
+/** Even-odd rule. Of a rectangle's edges, only those with the lower x and z count as inside. */
 export function pointInPoly(poly: Polygon, x: number, z: number): boolean {
   let inside = false
   let before = poly[poly.length - 1]
@@ -37,7 +37,7 @@ export function pointInPoly(poly: Polygon, x: number, z: number): boolean {
   return inside
 }
 
-/** Whether a footprint lies within the outline; one flush against a wall does. */
+/** Whether a footprint lies within the outline. It may touch a wall. */
 export function rectInPoly(poly: Polygon, rect: FloorRect, eps = 0.000001): boolean {
   const x0 = rect.x0 + 2 * eps
   const x1 = rect.x1 - 2 * eps
@@ -66,7 +66,7 @@ export function insetPoly(poly: Polygon, margin: number): PlanPoint[] {
   })
 }
 
-/** Distances at which a ray crosses the outlines, rising. */
+/** The distances at which a ray crosses the outlines, in ascending order. */
 function crossings(polys: readonly Polygon[], x: number, z: number, dx: number, dz: number) {
   const found: number[] = []
   for (const [p, q] of polys.flatMap(edgesOf)) {

@@ -44,7 +44,7 @@ export function rotateFurniture(
   return moveFurniture(layout, id, { rot: (item.rot ?? 0) + steps * FURN_ROT_STEP })
 }
 
-/** Puts a changed item in the place of the old one if it fits there. */
+/** Applies changed fields to an item, if it still fits. */
 function replace(
   layout: CabinetLayout,
   item: LayoutFurniture,
@@ -57,7 +57,7 @@ function replace(
   return { ok: true, furniture: item }
 }
 
-/** What an item keeps to walls when it grows. */
+/** The distance that a resized item keeps from walls, in metres. */
 const GAP = 0.005
 
 /** A picture item with new sides, moved inwards where it would reach past its wall. */
@@ -115,7 +115,7 @@ export function resizeFurniture(
   return replace(layout, item, (hung ? resizedOnWall : resizedOnFloor)(item, ...sides))
 }
 
-/** Shows another picture, in its own shape. */
+/** Changes an item's picture, and its proportions to those of the picture. */
 export function setFurnitureAsset(
   layout: CabinetLayout,
   id: unknown,
@@ -153,7 +153,7 @@ const placeAll = (layout: CabinetLayout, records: readonly unknown[]) =>
     return result && result.ok ? [result.furniture] : []
   })
 
-/** Replaces all furniture; answers how many of the records found a place. */
+/** Replaces all furniture. Returns how many of the records could be placed. */
 export function setFurniture(layout: CabinetLayout, records: readonly unknown[]): number {
   enterRoom(layout)
   layout.furniture = []

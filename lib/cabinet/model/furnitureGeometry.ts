@@ -37,7 +37,7 @@ export function customSize(type: FurnitureTypeId, a?: unknown, b?: unknown): [nu
   return [side(a), side(b)]
 }
 
-/** The sides of a picture item for a picture's width divided by its height. */
+/** The sides of a picture item for a picture's aspect ratio (width / height). */
 export function customSizeForAspect(
   type: FurnitureTypeId,
   aspect: unknown,
@@ -58,7 +58,7 @@ export function furnDims(item: FurnitureTypeId | Item): { w: number; d: number; 
     : { w: sized(item.w, w), d: sized(item.d, d), h }
 }
 
-/** Half the room that an item takes across and along the room when turned. */
+/** Half the width and depth of an item's bounding box on the floor, after its rotation. */
 export function furnitureFootprint(item: FurnitureTypeId | Item, rot = 0) {
   const { round } = FURNITURE_TYPES[typeof item === 'string' ? item : item.type]
   return turnedHalves(furnDims(item), round ? 0 : rot)
@@ -78,7 +78,7 @@ export const rectHit = (a: FloorRect, b: FloorRect) =>
 export const rectInside = (a: FloorRect, b: FloorRect, slack = 1e-4) =>
   a.x0 >= b.x0 - slack && a.x1 <= b.x1 + slack && a.z0 >= b.z0 - slack && a.z1 <= b.z1 + slack
 
-/** The first floor item among some that carries a top item. */
+/** The first of `items` that carries the given top item. */
 export function hostAmong(items: readonly LayoutFurniture[], item: Item): LayoutFurniture | null {
   const foot = footRect(item)
   const carries = (other: LayoutFurniture) => {
@@ -111,7 +111,7 @@ export const riders = (layout: CabinetLayout, host: LayoutFurniture): LayoutFurn
     (item) => furnitureType(item)?.kind === 'top' && furnitureHost(layout, item) === host,
   )
 
-/** The room that an item takes, standing on its host among some items. */
+/** An item's bounding box. A top item stands on its host, which must be one of `items`. */
 export function boxAmong(items: readonly LayoutFurniture[], item: Item): Box {
   const { w, d, h } = furnDims(item)
   const { kind } = FURNITURE_TYPES[item.type]

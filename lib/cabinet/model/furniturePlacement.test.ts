@@ -89,7 +89,7 @@ test.each([
   ['a picture behind the desk', 'art_a', { wall: 'left', x: -0.5, y: 0.5 }, '與書桌相撞'],
   ['a picture above the desk', 'art_a', { wall: 'left', x: -0.5, y: 1 }, true],
   ['a poster without a picture', 'custom_poster', { wall: 'left', x: 0, y: 1 }, '位置無效'],
-])('furniture is judged: %s', (_case, type, place, verdict) => {
+])('placing furniture: %s', (_case, type, place, verdict) => {
   const layout = standard()
   expect(add(layout, 'chair', { x: 0, z: 2 })).toBe(true)
   expect(add(layout, 'desk', { x: -2.08, z: 2.5 })).toBe(true)
@@ -140,7 +140,7 @@ test('a desk takes its lamps along, or stays where it is', () => {
   expect(layout.furniture.map(({ id }) => id)).toEqual(['f4'])
 })
 
-test('a lamp moved to a newer table is found on it again after storing', () => {
+test('a lamp that was moved to a newer table is still on it when the layout is read', () => {
   const layout = standard()
   add(layout, 'nightstand', { x: 0, z: 2 })
   add(layout, 'tablelamp', { x: 0, z: 2 })

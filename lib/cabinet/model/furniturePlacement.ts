@@ -53,7 +53,7 @@ export const isAssetId = (value: unknown): value is string =>
 
 const GRID = 0.01
 
-/** The picture and size that a picture item carries along; nothing for other items. */
+/** The picture and size of a picture item; empty for other items. */
 export function customFields(
   item: LayoutFurniture,
 ): Pick<LayoutFurniture, 'asset' | 'w' | 'h' | 'd'> {
@@ -63,7 +63,7 @@ export function customFields(
   return kind === 'wall' ? { asset, w, h } : { asset, w, d }
 }
 
-/** An item on the grid and at a valid size and turn; null when it can stand nowhere. */
+/** Snaps an item to the grid and to a valid size and rotation; null if its fields are invalid. */
 export function normFurniture(type: unknown, raw: unknown = {}): FurnitureFields | null {
   if (!own(FURNITURE_TYPES, type) || !isRecord(raw)) return null
   const { custom, kind, round } = FURNITURE_TYPES[type]
@@ -143,7 +143,7 @@ function canStand(
   if (type.kind === 'top' && !hostAmong(others, item)) return `${type.name}要放在桌面或床頭櫃上`
   for (const other of others) {
     const otherType = furnitureType(other)
-    // Only things of a kind are in each other's way: lamps stand on desks, desks on rugs.
+    // Only items of the same kind block each other: lamps stand on desks, and desks on rugs.
     if (otherType?.kind !== type.kind || storeyOf(other) !== storey) continue
     if (!rectHit(foot, footRect(other))) continue
     return type.kind === 'rug' ? '地毯之間不能重疊' : `與${otherType.name}重疊`
@@ -189,7 +189,7 @@ export function canPlaceFurniture(
   return hasSpace(layout, others, item, type)
 }
 
-/** Adds an item; a stored one may bring its id along. */
+/** Adds an item. A stored one can keep its id with `keptId`. */
 export function placeFurniture(
   layout: CabinetLayout,
   type: unknown,
@@ -209,7 +209,7 @@ export function placeFurniture(
 
 const POSITION = ['x', 'z', 'y', 'rot', 'wall', 'level'] as const
 
-/** Remembers where an item is; the answer puts it back there. */
+/** Remembers where an item is. Returns a function that puts it back there. */
 function rememberPlace(item: LayoutFurniture): () => void {
   const before = POSITION.filter((key) => key in item).map((key) => [key, item[key]])
   return () => {
@@ -227,7 +227,7 @@ export interface FurnitureMove {
   level?: number | null
 }
 
-/** Moves an item, and what stands on it with it. */
+/** Moves an item together with what stands on it. */
 export function moveFurniture(
   layout: CabinetLayout,
   id: unknown,
@@ -253,7 +253,7 @@ export function moveFurniture(
   const dz = (target.z ?? 0) - (item.z ?? 0)
   Object.assign(item, target)
   if (target.level === undefined) delete item.level
-  // All of them move before the first is tested, or neighbours would meet at their old places.
+  // Moves all riders before testing them: they would collide with neighbours that are yet to move.
   for (const rider of carried) {
     rider.x = r4(rider.x + dx)
     rider.z = r4((rider.z ?? 0) + dz)
@@ -269,7 +269,7 @@ export function moveFurniture(
   return { ok: true, furniture: item }
 }
 
-/** A stored layout is read in order, so whatever carries an item must come before it. */
+/** Lists an item after its host: stored layouts are read in order, so the host must come first. */
 function listAfterHost(layout: CabinetLayout, item: LayoutFurniture) {
   const items = furnitureOf(layout)
   const host = hostAmong(items, item)

@@ -5,19 +5,19 @@ export interface FurnitureType {
   /** On the floor, on top of a floor item, flat on the floor, or hung on a wall. */
   kind: 'floor' | 'top' | 'rug' | 'wall'
   cat: 'table' | 'chair' | 'bed' | 'lamp' | 'rug' | 'wall' | 'other'
-  /** Extents along x and z and the height; for wall items along, out from and up the wall. */
+  /** Width, depth and height in metres. Wall items: along the wall, out of it and up. */
   w: number
   d: number
   h: number
   /** Height of the surface on which "top" items stand. */
   top?: number
-  /** The footprint does not turn. */
+  /** The footprint stays the same when the item is rotated. */
   round?: true
   light?: { bulb: readonly [number, number, number] }
   /** Shows an uploaded picture and is sized from it. */
   custom?: true
   frame?: true
-  /** Least and greatest long side of a picture item, and the one without a known size. */
+  /** For picture items: the limits of the longer side, and its default. */
   range?: readonly [number, number]
   defaultLong?: number
   seed?: number
@@ -174,10 +174,10 @@ export const FURN_CATS = [
   ['other', '其他'],
 ] as const
 
-/** Least side of a picture item. */
+/** The minimum for the shorter side of a picture item, in metres. */
 export const CUSTOM_MIN_SHORT = 0.05
 
-/** Turns a furniture type into a tool of the palette. */
+/** Prefix of the palette's tools for furniture, followed by the type. */
 export const FURN_PREFIX = 'furn:'
 
 /** Furniture turns in steps of this many degrees. */

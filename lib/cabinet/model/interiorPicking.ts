@@ -61,7 +61,7 @@ export function interiorHit(
   return best
 }
 
-/** Whether a ray grabs a cabinet's body; only types with a low body can be missed. */
+/** Whether a ray hits the part of a cabinet that can be grabbed: all of it, or up to `grabH`. */
 export function hitsCabinetBody(cabinet: Pick<LayoutCabinet, 'type'>, o: Triple, d: Triple) {
   const { grabH } = CABINET_TYPES[cabinet.type]
   return grabH === undefined || rayBox(o, d, { ...cabinetBounds(cabinet), y1: grabH }) !== null

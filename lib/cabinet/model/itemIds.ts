@@ -1,13 +1,13 @@
 import type { CabinetLayout } from '@/lib/cabinet/model/layout'
 
-/** Cabinets, parts, furniture and wall patches are numbered each by themselves. */
+/** Cabinets, parts, furniture and wall patches each have their own numbers. */
 export type IdPrefix = 'c' | 'p' | 'f' | 'w'
 
 type Issuer = (prefix: IdPrefix) => string
 
 let stableIds: Issuer | null = null
 
-/** Lets a caller issue the ids of new items; null gives numbering back to the model. */
+/** Sets a function that creates the ids of new items. With null, the model numbers them again. */
 export function configureStableIds(issuer: Issuer | null) {
   stableIds = issuer
 }
@@ -16,7 +16,7 @@ const NUMBERED = /^[a-z]\d+$/
 
 /** Numbers new items one above the highest number counted so far. */
 export class IdCounter {
-  /** Stored numbers can be of any length, and a rounded one would be issued twice. */
+  /** A BigInt, because stored numbers can have any length: a rounded one would be issued twice. */
   private highest = BigInt(0)
 
   constructor(private readonly prefix: IdPrefix) {}

@@ -32,7 +32,7 @@ export interface LayoutPart extends LightFields {
   asset?: string
   pw?: number
   ph?: number
-  /** One-head spots have an aim, others one entry per head. */
+  /** Spots with one head have `aim`. Others have `aims`, with one entry per head. */
   aim?: SpotAim
   aims?: (SpotAim | null)[]
 }
@@ -51,7 +51,7 @@ export interface LayoutCabinet extends LightFields {
 
 export interface FurnitureFields {
   type: FurnitureTypeId
-  /** Wall items hang at a height, with their middle at x along the wall. */
+  /** Set for wall items. Their x is the middle along the wall, and y the height of the bottom. */
   wall?: string
   x: number
   y?: number
@@ -109,7 +109,7 @@ export interface CabinetLayout {
 export type Refusal = { ok: false; reason: string }
 export type Outcome<T> = ({ ok: true } & T) | Refusal
 
-/** What a placement rule answers: true, or the reason that the page shows. */
+/** The result of a placement rule: true, or the reason for the refusal, which the page shows. */
 export type Verdict = true | string
 
 export const refuse = (reason: string): Refusal => ({ ok: false, reason })

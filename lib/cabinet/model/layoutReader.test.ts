@@ -40,7 +40,7 @@ test.each([
   expect(roomDef().key).toBe('standard')
 })
 
-test('version 1 counted in double steps and knew other names', () => {
+test('version 1 has shelf levels in double steps and other names for parts', () => {
   const { layout, dropped } = read({
     cabinets: [
       {
@@ -68,14 +68,14 @@ test('version 1 counted in double steps and knew other names', () => {
   })
 })
 
-test.each([0, 2, 2.5, '4'])('version %j keeps cabinets on the front wall', (version) => {
+test.each([0, 2, 2.5, '4'])('version %j has all cabinets on the front wall', (version) => {
   const parts = [plate, { ...plate, id: 'p2', on: 'p1' }, { ...plate, id: 'p3', rot: 10 }]
   const { layout, dropped } = read({ version, cabinets: [{ ...big, wall: 'left', parts }] })
   expect(dropped).toBe(1)
   expect(layout.cabinets[0]).toMatchObject({ wall: 'front', parts: [{ rot: 0 }, { on: 'p1' }] })
 })
 
-test('version 3 knows walls, and gets its furniture from outside', () => {
+test('version 3 has cabinets on every wall, and gets its furniture from the options', () => {
   const stored = {
     version: 3,
     curtain: false,
@@ -147,7 +147,7 @@ function furnished(room: object | null = null) {
   return layout
 }
 
-test('a written layout reads back whole and writes the same again', () => {
+test('a layout is the same after writing and reading it', () => {
   const written = serialize(furnished())
   expect(written.cabinets[0]?.parts).toHaveLength(4)
   expect(written.furniture).toHaveLength(3)

@@ -22,10 +22,10 @@ import { roomSpec } from '@/lib/cabinet/model/roomPresets'
 import { placeShelf } from '@/lib/cabinet/model/shelves'
 import { attachStacked, type StoredPart } from '@/lib/cabinet/model/storedStacks'
 
-/** What reading a layout left out. */
+/** How many items were left out when a layout was read. */
 export interface ReadStats {
   dropped?: number
-  /** Furniture of layouts that did not hold their furniture themselves. */
+  /** Items of `legacyFurniture` that were left out. */
   legacySkipped?: number
 }
 
@@ -37,8 +37,8 @@ export interface ReadOptions {
 }
 
 /**
- * 1: everything on the front wall, shelves counted in double steps, parts without depth or turn.
- * 2: today's parts. 3: cabinets on every wall. 4: rooms, furniture and patches.
+ * 1: all cabinets on the front wall, shelf levels in double steps, parts without z and rotation.
+ * 2: the current parts. 3: cabinets on every wall. 4: rooms, furniture and patches.
  */
 type Version = 1 | 2 | 3 | 4
 
@@ -63,11 +63,11 @@ function parse(input: unknown): unknown {
   }
 }
 
-/** Cabinet and part ids are any short text, furniture and patch ids a letter and word characters. */
+/** Ids of cabinets and parts are any short text, other ids a letter followed by word characters. */
 const SHORT_TEXT = /^[^]{1,32}$/
 const WORD = /^[a-z]\w{0,31}$/
 
-/** Hands out stored ids once each, and new ones where there is none to keep. */
+/** Keeps each valid stored id once. Items with a missing, invalid or repeated id get a new one. */
 function idKeeper(prefix: IdPrefix, form: RegExp) {
   const taken = new Set<string>()
   const counter = new IdCounter(prefix)
@@ -163,7 +163,7 @@ class Reader {
       )
     }
     const current = own(RENAMED, type) ? RENAMED[type] : type
-    // Old parts have no depth: they stand a centimetre in front of the back.
+    // Version 1 has no z: its parts stand one centimetre in front of the cabinet's back.
     const depth = own(PART_TYPES, current) ? PART_TYPES[current].d : 0
     const z = CABINET_TYPES[cabinet.type].inner.z0 + 0.01 + depth / 2
     const surface = doubled(raw.surface)
@@ -204,8 +204,8 @@ class Reader {
 
 /**
  * Reads a stored layout of any version, as a record or as text. Nothing in it is trusted: every
- * item is placed again by the rules, and what they refuse is counted instead of failing. The
- * layout's room stays the current one.
+ * item is placed again, and items that the rules refuse are left out and counted. Afterwards, the
+ * layout's room is the current one.
  */
 export function deserialize(
   input: unknown,

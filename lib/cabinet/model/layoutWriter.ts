@@ -2,7 +2,7 @@ import type { CabinetLayout } from '@/lib/cabinet/model/layout'
 
 const LIGHT_KEYS = ['brightness', 'kelvin', 'aim', 'aims'] as const
 
-/** Light settings close every stored record, whenever they were set. */
+/** Moves the light settings to the end of a record, regardless of when they were set. */
 function lightKeysLast(record: Partial<Record<(typeof LIGHT_KEYS)[number], unknown>>) {
   for (const key of LIGHT_KEYS) {
     if (!(key in record)) continue

@@ -11,13 +11,13 @@ export interface PartLightSource {
   cabId: string
   partId: string
   kind: 'point' | 'spot'
-  /** The heads that it stands for. */
+  /** Indexes of the part's heads whose light it shows. */
   heads: number[]
-  /** In the cabinet; null for a point light. */
+  /** The direction in the cabinet's frame; null for a point light. */
   dir: Triple | null
   /** Largest angle between a merged head and the direction, in radians. */
   spread: number
-  /** How much of the part's light it carries. */
+  /** Its share of the part's light, from 0 to 1. */
   share: number
 }
 
@@ -42,7 +42,7 @@ function mergedBeam(directions: readonly Triple[]): Beam {
   }
 }
 
-/** The beams that a spot sends from a number of sources. */
+/** Spreads the heads of a spot over the light sources that it was given. */
 function beamsOf(part: LayoutPart, sources: number): Beam[] {
   const heads = headCount(part.type)
   const directions = Array.from({ length: heads }, (_, head) => aimDirCab(part, head))
@@ -55,7 +55,7 @@ function beamsOf(part: LayoutPart, sources: number): Beam[] {
 
 const budgetOf = (value: unknown) => (isNum(value) ? Math.max(0, Math.trunc(value)) : 0)
 
-/** Shares a limited number of light sources out among a layout's light parts, in order. */
+/** Distributes a limited number of light sources among a layout's light parts, in order. */
 export function allocatePartLights(
   layout: CabinetLayout,
   budget: { point?: number; spot?: number },
@@ -82,7 +82,7 @@ export function allocatePartLights(
   })
 }
 
-/** The colour of a black body as 0xRRGGBB. */
+/** Converts a colour temperature to an RGB colour (0xRRGGBB). */
 export function kelvinToHex(kelvin: number): number {
   const t = clamp(kelvin, 1000, 40000) / 100
   const red = t <= 66 ? 255 : 329.698727446 * (t - 60) ** -0.1332047592

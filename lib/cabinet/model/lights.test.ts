@@ -77,7 +77,7 @@ test('a direction in the cabinet gives the aim that points there', () => {
   expect(aimFromCabDir(part({}), [0, 0, 0])).toBeNull()
 })
 
-/** A cabinet with a strip, a spot of three heads and a plain plate. */
+/** A cabinet with two point lights, a spot with three heads and a part without light. */
 function litRoom() {
   const layout = createEmptyLayout([], true, null)
   placeCabinet(layout, 'big', 5, 0, 'white', false, 'back')

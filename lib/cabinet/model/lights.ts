@@ -29,7 +29,7 @@ export const isLightFurniture = isLampFurniture
 export const headCount = (type: unknown): number =>
   isAimablePart(type) ? Math.max(1, Math.floor(lightOf(type)?.heads ?? 1)) : 0
 
-/** How far a head leans from straight down, in degrees. */
+/** The largest tilt of a head from straight down, in degrees. */
 export function spotMaxTilt(type: unknown): number {
   if (!isAimablePart(type)) return 0
   return type === 'minidown' ? 35 : 75
@@ -99,7 +99,7 @@ export function applyLightPatch(target: LightFields, patch: unknown): Verdict {
   return true
 }
 
-/** Takes over the valid light settings of a stored record. */
+/** Copies the valid light settings of a stored record. */
 export function readLightFields(
   target: LightFields,
   raw: { brightness?: unknown; kelvin?: unknown },
@@ -110,7 +110,7 @@ export function readLightFields(
   if (kelvin !== null) target.kelvin = kelvin
 }
 
-/** The settings in force, defaults filled in. */
+/** An item's light settings, with defaults filled in. */
 export function lightSettings(item: LightFields & { type?: unknown }) {
   const aims = isAimablePart(item.type) ? partAims(item as Aimed) : []
   return {

@@ -19,11 +19,11 @@ export const isNum = (value: unknown): value is number =>
 export const isHalf = (value: unknown): value is number =>
   isNum(value) && Math.abs(value * 2 - Math.round(value * 2)) < 1e-9
 
-/** Whether two ranges share more than an edge. */
+/** Whether two ranges overlap. Ranges that only touch don't. */
 export const overlap = (p0: number, p1: number, q0: number, q1: number) =>
   p0 < q1 - 1e-6 && q0 < p1 - 1e-6
 
-/** A turn in degrees as the nearest multiple of a step within one full circle. */
+/** Rounds an angle in degrees to the nearest multiple of a step, from 0 to below 360. */
 export const snapTurn = (degrees: number, step: number) =>
   (((Math.round((degrees % 360) / step) * step) % 360) + 360) % 360
 

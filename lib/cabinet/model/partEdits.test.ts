@@ -44,7 +44,7 @@ test.each([
   ['a host without tops', ['c1', 'block', 0, 0.4, 0.2, 0, 'p2'], '這個展示架不能承載東西'],
   ['within the top’s slack', ['c1', 'block', 0, 0.46009, 0.2, 0, 'p1'], true],
   ['beside the top', ['c1', 'block', 0, 0.4602, 0.2, 0, 'p1'], '中心點不在宿主的頂面上'],
-] as const)('a part is judged: %s', (_case, [cabinet, type, surface, x, z, rot, host], verdict) => {
+] as const)('placing a part: %s', (_case, [cabinet, type, surface, x, z, rot, host], verdict) => {
   const { layout, put } = room()
   put('block', 0.4, 0.2)
   put('cloche', 0.6, 0.2)
@@ -64,7 +64,7 @@ test('headroom ends at the shelf above, or at the top of the interior', () => {
   expect(light).toMatchObject({ ok: true, on: null, baseY: expect.closeTo(0.194 - 0.012) })
 })
 
-test('a proposal lands on the nearest legal place', () => {
+test('a proposed position is moved to the nearest valid one', () => {
   const { layout, wide, put } = room()
   const place = (type: PartTypeId, x: number, host: string | null = null, out?: Set<string>) =>
     resolvePartPlacement(layout, wide.id, type, 0, x, 0.2, 0, host, out)
@@ -100,7 +100,7 @@ test('standees need a photo and a size, and only they can be resized', () => {
   })
 })
 
-test('taking a part out of a stack lets the rest down onto its host', () => {
+test('parts that stood on a removed part come down onto its host', () => {
   const { layout, wide, put } = room()
   const bottom = put('cube15', 0.4, 0.2)
   const middle = put('plate', 0.4, 0.2, bottom.id)
@@ -114,7 +114,7 @@ test('taking a part out of a stack lets the rest down onto its host', () => {
   expect(top.x).toBe(0.42)
 })
 
-test('a turned part takes its stack around with it', () => {
+test('rotating a part also rotates the stack on it', () => {
   const { layout, wide, put } = room()
   const host = put('step2', 0.4, 0.2)
   const rider = put('plate', 0.5, 0.2, host.id)
@@ -132,7 +132,7 @@ test('a turned part takes its stack around with it', () => {
   expect(atFront.rot).toBe(0)
 })
 
-test('a stack that turns around a host that cannot turn stays on it, also when stored', () => {
+test('a rotated stack stays together, even if one of its parts can’t rotate', () => {
   const { layout, wide, put } = room()
   const plate = put('plate', 0.4, 0.2)
   const cover = put('figcase', 0.4, 0.2, plate.id)

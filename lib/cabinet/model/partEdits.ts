@@ -92,7 +92,7 @@ export function removePart(
 
 type Pose = Pick<LayoutPart, 'x' | 'z' | 'rot'>
 
-/** Turns a part, and what stands on it around it. */
+/** Rotates a part together with what stands on it. */
 export function rotatePart(
   layout: CabinetLayout,
   cabinetId: unknown,
@@ -142,8 +142,8 @@ export function rotatePart(
 }
 
 /**
- * Rounding, or a host in the middle of the stack that cannot turn itself, could leave a rider beside
- * its host's top; a layout that is stored like that would come back with the stack taken apart.
+ * The corrected position of a rider that would end up beside its host's top, through rounding or
+ * because the host can't rotate. Without it, the stack would fall apart when the layout is read.
  */
 function keptOnHost(
   cabinet: LayoutCabinet,
@@ -156,7 +156,7 @@ function keptOnHost(
   return top && !top.inside ? { x: top.x, z: top.z } : {}
 }
 
-/** Whether a member of a moved stack fits where it has come to stand. */
+/** Whether a member of a moved stack fits at its new place. */
 function fitsWhereMoved(cabinet: LayoutCabinet, member: LayoutPart): Verdict {
   const top = partBaseY(cabinet, member) + partDims(member).h + CLEARANCE
   if (!isTopMount(member.type) && top > ceilingAbove(cabinet, member.surface) + 1e-6) {

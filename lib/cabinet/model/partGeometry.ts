@@ -28,7 +28,7 @@ export function partDims({ type, pw, ph }: Sized): { w: number; d: number; h: nu
   return { w: isNum(pw) ? pw : w, d: STANDEE_DEPTH, h: isNum(ph) ? ph : h }
 }
 
-/** Half the room that a part takes across and out of its cabinet when turned. */
+/** Half the width and depth of a part's bounding box in its cabinet, after a rotation. */
 export function partFootprint(part: PartTypeId | Sized, rot = 0) {
   const sized = typeof part === 'string' ? { type: part } : part
   const keepsSize = PART_TYPES[sized.type].round || sized.type === 'standee'
@@ -54,7 +54,7 @@ export const fitsArea = (
   z - hd >= area.z0 - 1e-4 &&
   z + hd <= area.z1 + 1e-4
 
-/** A point of the cabinet in the part's own frame. */
+/** Converts a point from the cabinet's frame to the part's. */
 export function toPartFrame({ x, z, rot }: Posed, px: number, pz: number): FloorPoint {
   const cos = Math.cos(radians(rot))
   const sin = Math.sin(radians(rot))
@@ -64,7 +64,7 @@ export function toPartFrame({ x, z, rot }: Posed, px: number, pz: number): Floor
   }
 }
 
-/** A point of the part's own frame in the cabinet. */
+/** Converts a point from the part's frame to the cabinet's. */
 export function fromPartFrame(
   { x, z, rot }: Omit<Posed, 'type'>,
   lx: number,
@@ -88,7 +88,7 @@ export const canHost = (type: unknown) => !isTopMount(type) && partTops(type).le
 export const distanceTo = ({ x0, x1, z0, z1 }: FloorRect, { x, z }: FloorPoint) =>
   Math.hypot(Math.max(x0 - x, 0, x - x1), Math.max(z0 - z, 0, z - z1))
 
-/** The host's top nearest to a point, the higher one of equals, and the point moved onto it. */
+/** The host's top nearest to a point (if equal, the higher one), and the point moved onto it. */
 export function hostTopAt(host: Posed, x: number, z: number) {
   const local = toPartFrame(host, x, z)
   let best: { top: PartTop; index: number; distance: number } | null = null
@@ -105,7 +105,7 @@ export function hostTopAt(host: Posed, x: number, z: number) {
   return { y: top.y, index, inside: distance <= 1e-4, x: r4(onTop.x), z: r4(onTop.z) }
 }
 
-/** The part that another one stands on. */
+/** The part on which the given part stands. */
 export const hostOf = (cabinet: LayoutCabinet, part: LayoutPart): LayoutPart | null =>
   (part.on !== undefined &&
     cabinet.parts.find(
@@ -113,7 +113,7 @@ export const hostOf = (cabinet: LayoutCabinet, part: LayoutPart): LayoutPart | n
     )) ||
   null
 
-/** Stacks are followed this far down, so that one that loops cannot hang. */
+/** Stacks are only followed this far down, so that a loop in the data can't hang the app. */
 const DEEPEST_STACK = 16
 
 /** The height at which a part's base stands or hangs. */
@@ -150,7 +150,7 @@ export function partBounds(cabinet: LayoutCabinet, part: LayoutPart): Box {
 /** Everything stacked on a part, the lowest first. */
 export function partDescendants(cabinet: LayoutCabinet, part: LayoutPart): LayoutPart[] {
   const found = new Set([part])
-  // A set hands out what is added while it is walked.
+  // Iterating over a Set includes the members that the loop adds.
   for (const host of found) {
     for (const other of cabinet.parts) if (other.on === host.id) found.add(other)
   }
@@ -158,6 +158,6 @@ export function partDescendants(cabinet: LayoutCabinet, part: LayoutPart): Layou
   return [...found]
 }
 
-/** A turn that the type can take. */
+/** Rounds a rotation to one that the part type allows; 0 for types that can't rotate. */
 export const normRot = (type: unknown, rot: unknown): number =>
   own(PART_TYPES, type) && PART_TYPES[type].rot && isNum(rot) ? snapTurn(rot, ROT_STEP) : 0

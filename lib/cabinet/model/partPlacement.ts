@@ -38,7 +38,7 @@ export const OUTSIDE = '超出櫃內範圍'
 export const STANDEE_SIZE = '立牌尺寸必須在 2–60 公分之間'
 const RIDING_ITSELF = '不能疊在自己或自己上面的展示架上'
 
-/** The photo and size that a standee carries along. */
+/** The photo and size of a standee. */
 export interface StandeeExtra {
   asset?: unknown
   pw?: unknown
@@ -134,7 +134,7 @@ export interface PartProposal {
   reason: Verdict
 }
 
-/** The legal place nearest to a proposed one, or why there is none. */
+/** The valid position nearest to a proposed one, or the reason why there is none. */
 export function resolvePartPlacement(
   layout: CabinetLayout,
   cabinetId: unknown,
@@ -192,7 +192,7 @@ export function resolvePartPlacement(
   return { surface, ...place, rot: turn, on, baseY, ok: reason === true, reason }
 }
 
-/** Adds a part; a stored one may bring its id along. */
+/** Adds a part. A stored one can keep its id with `keptId`. */
 export function placePart(
   layout: CabinetLayout,
   cabinetId: unknown,
@@ -214,7 +214,7 @@ export function placePart(
     }
     Object.assign(photo, { asset, pw: r4(pw), ph: r4(ph) })
   }
-  // What is tested is what will be stored: rounded, or a part at the very edge would not read back.
+  // Rounds before the check, as in storage: a part at the very edge must also be valid when read.
   const place = { x: isNum(x) ? r4(x) : NaN, z: isNum(z) ? r4(z) : NaN }
   const verdict = canPlacePart(
     layout,

@@ -27,7 +27,7 @@ export function partTopInfo(cabinet: LayoutCabinet, part: LayoutPart, index = 0)
   }
 }
 
-/** A top on which a ray could set a part down. */
+/** A top that a ray points at, on which a part could be placed. */
 export interface TopCandidate {
   part: LayoutPart
   index: number
@@ -45,7 +45,7 @@ interface SideTop {
   y: number
 }
 
-/** The top that a hit on the host's side means: the nearest one above it, else the highest. */
+/** The top to use if a ray hits the host's side: the nearest one above the hit, or the highest. */
 function sideTopAt(tops: readonly SideTop[], height: number, at: { x: number; z: number }) {
   const inBand = tops.filter(
     ({ top: { under }, y }) =>

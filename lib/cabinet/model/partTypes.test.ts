@@ -79,7 +79,7 @@ test.each([
   tops.flat().forEach((value, i) => expect(value).toBeCloseTo(Number(expected.flat()[i]), 9))
 })
 
-test('a footprint turns, but for round parts and standees', () => {
+test('a footprint rotates with its part, except for round parts and standees', () => {
   const quarter = partFootprint('step2', 90)
   expect(quarter.hw).toBeCloseTo(0.07)
   expect(quarter.hd).toBeCloseTo(0.15)

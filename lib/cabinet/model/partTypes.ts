@@ -26,7 +26,7 @@ interface PartRow {
   round?: true
   steps?: number
   cat?: 'light' | 'photo'
-  /** Hangs from whatever lies above its surface. */
+  /** Hangs from the shelf above its surface, or from the cabinet's top. */
   mount?: 'top'
   light?: PartLight
 }

@@ -26,7 +26,7 @@ const PLACE = ['x', 'y', 'w', 'h'] as const
 
 const given = (changes: Fields, key: string) => changes[key] !== undefined
 
-/** The look that some changes give a patch, or why they cannot. */
+/** The patch's look after some changes, or the reason why they are refused. */
 function changedLook(patch: WallPatch, changes: Fields): Fields | string {
   if (given(changes, 'asset')) {
     if (!isAssetId(changes.asset)) return '圖片無效'

@@ -24,13 +24,13 @@ test.each([
 
 test('a patch stays under the lower end of the roof line above it', () => {
   const layout = createEmptyLayout([], true, { type: 'attic' })
-  // 1.7 m of rise over 2.25 m: the roof is 2.0556 m high one metre from the ridge at 1.25 m.
+  // The roof falls by 1.7 m over 2.25 m: at the patch's right edge, x = 1.25, it is 2.0556 m high.
   const patch = { wall: 'front', x: 1, y: 0, w: 0.5, h: 2.0555 }
   expect(canPlacePatch(layout, patch)).toBe(true)
   expect(canPlacePatch(layout, { ...patch, h: 2.0656 })).toBe('會超出斜屋頂')
 })
 
-test('stored patches keep their grid, edited ones get their edges on it', () => {
+test('stored patches stay as they are, edited ones have their edges moved to the grid', () => {
   standard()
   const raw = { wall: 'front', x: 0.01, y: 0, w: 0.15, h: 0.2 }
   const paint = { material: 'latex', color: 'warm' }

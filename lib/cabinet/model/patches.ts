@@ -39,8 +39,8 @@ const snap = (value: number) => r4(steps(value) * PATCH_SNAP)
 const onGrid = (value: number) => Math.abs(r4(value) / PATCH_SNAP - steps(value)) < 1e-6
 
 /**
- * A patch with its edges on the grid and a known look; null when it has no place. `keepGrid` leaves
- * a centre and size alone that lie on the grid themselves, so that stored patches stay the same.
+ * Snaps a patch's edges to the grid and gives it a valid look; null if its position is invalid.
+ * `keepGrid` keeps a centre and size that are on the grid, so that stored patches don't change.
  */
 export function normPatch(raw: unknown, { keepGrid = true } = {}): PatchFields | null {
   if (!isRecord(raw) || !isWallId(raw.wall)) return null

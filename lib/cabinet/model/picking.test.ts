@@ -29,7 +29,7 @@ function room() {
   return { layout, cabinet }
 }
 
-test('a point of the grid finds its cabinet, and a new one lands around it', () => {
+test('finds the cabinet at a point of the grid, and centres a new one on a point', () => {
   const { layout } = room()
   expect(cabinetAtPoint(layout, 6.9, 1, 'back')?.id).toBe('c1')
   expect(cabinetAtPoint(layout, 7, 1, 'back')).toBeNull()
@@ -39,7 +39,7 @@ test('a point of the grid finds its cabinet, and a new one lands around it', () 
   expect(resolveCabinetAnchor(layout, 'big', 30, 2)).toMatchObject({ col: 10 })
 })
 
-test('a low body can be missed', () => {
+test('a ray can miss a cabinet with a low body', () => {
   const into = [0, 0, -1] as const
   expect(hitsCabinetBody({ type: 'floatshelf' }, [0.1, 0.1, 1], into)).toBe(true)
   expect(hitsCabinetBody({ type: 'floatshelf' }, [0.1, 0.2, 1], into)).toBe(false)

@@ -27,7 +27,7 @@ test('a part finds its place among two hundred in under a millisecond', () => {
     removePart(layout, 'c1', placed.part.id)
     return time
   })
-  // The usual time: a busy machine may hold up some of them.
+  // The 25th percentile, because a busy machine slows down some of the runs.
   const usual = times.sort((a, b) => a - b)[50]
   expect(usual).toBeLessThan(1)
 })

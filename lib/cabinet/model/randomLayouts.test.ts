@@ -12,7 +12,7 @@ import { editAtRandom, randomFrom } from '@/lib/cabinet/fixture/randomEdits'
 
 const STEPS = 2000
 
-/** Everything in the layout that a rule would refuse where it is. */
+/** The refusals for all items that the rules don't allow at their place. */
 const misplaced = (layout: CabinetLayout) =>
   [
     ...layout.cabinets.flatMap((c) => [
@@ -39,7 +39,7 @@ const misplaced = (layout: CabinetLayout) =>
   ].filter((verdict) => verdict !== true)
 
 test.each(ROOM_TYPE_IDS)(
-  'whatever is done in the room %s, its layout stays valid',
+  'the layout of a room %s stays valid after any edits',
   (type) => {
     const random = randomFrom(ROOM_TYPE_IDS.indexOf(type) + 1)
     const { pick } = random
@@ -55,7 +55,7 @@ test.each(ROOM_TYPE_IDS)(
       const troubles = misplaced(layout)
       const stats: ReadStats = {}
       const read = serialize(deserialize(written, stats, layoutBlocked(layout.curtain)))
-      // One comparison of texts for the many steps; the records are shown when it fails.
+      // Comparing texts is fast enough for every step. The records are only compared on failure.
       const same = JSON.stringify(read) === JSON.stringify(written)
       if (troubles.length > 0 || stats.dropped !== 0 || !same) {
         expect({ step: i, troubles, stats, read }).toEqual({

@@ -9,7 +9,7 @@ import { serialize } from '@/lib/cabinet/model/layoutWriter'
 import { patchesOf } from '@/lib/cabinet/model/patches'
 import { isDefaultSpec, roomSpec } from '@/lib/cabinet/model/roomPresets'
 
-/** Something that has no place in a new room. */
+/** An item that doesn't fit into a new room. */
 export interface BlockedItem {
   kind: 'cabinet' | 'furniture' | 'patch' | 'other'
   id: string | null
@@ -61,8 +61,8 @@ function lostItems(
 }
 
 /**
- * Moves a layout into another room. The answer is a new layout; when something has no place there
- * the old room stays, unless `force` gives those items up.
+ * Moves a layout into another room, as a new layout. If some items don't fit there, the change is
+ * refused, unless `force` drops those items.
  */
 export function roomChange(
   layout: CabinetLayout,

@@ -53,7 +53,7 @@ test.each([
   expect(roomSpec(input)).toEqual(spec)
 })
 
-test('a key names a room', () => {
+test('each room choice has its own key', () => {
   expect(specKey()).toBe('standard')
   expect(specKey(roomSpec())).toBe('standard')
   expect(specKey({ type: 'alcove' })).toBe('["alcove",null,null,null]')

@@ -182,7 +182,7 @@ function centerOf(
   return pointInPoly(poly, centroid.x, centroid.z) ? centroid : middle
 }
 
-/** The whole geometry of a room; anything that names no room builds the default one. */
+/** Builds the whole geometry of a room. An invalid choice builds the default one. */
 export function buildRoom(input?: unknown): RoomDef {
   const spec = roomSpec(input) ?? roomSpec()
   const preset = ROOM_TYPES[spec.type]
@@ -246,7 +246,7 @@ export function buildRoom(input?: unknown): RoomDef {
   }
 }
 
-/** One line per preset at its own size, as a room chooser shows them. */
+/** The entries of a room chooser: each preset at its default size. */
 export const listRoomTypes = () =>
   ROOM_TYPE_IDS.map((type) => {
     const { name, cat, note } = ROOM_TYPES[type]

@@ -12,10 +12,10 @@ export interface RoomOpening {
   id: string
   wall: string
   kind: PresetOpening['kind']
-  /** Along the wall from its start corner. */
+  /** Start and end along the wall, from its start corner. */
   t0: number
   t1: number
-  /** The same from the wall's middle. */
+  /** Start and end along the wall, from its middle. */
   x0: number
   x1: number
   y0: number

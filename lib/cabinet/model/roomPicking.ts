@@ -47,7 +47,7 @@ export function resolveCabinetAnchor(
   return { col: anchor(cx, w, cols), row: anchor(cy, h, rows) }
 }
 
-/** The nearest furniture on a ray; with a wall given, of the wall items only those on it. */
+/** The nearest furniture on a ray. With a `wall`, items that hang on other walls are ignored. */
 export function pickFurniture(
   layout: CabinetLayout,
   o: Triple,

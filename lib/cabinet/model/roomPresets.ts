@@ -294,12 +294,12 @@ export const RECT_LIMITS = { w: [2.4, 7.2], d: [2.4, 7.2], h: [2.3, 3.1] } as co
 
 export type RoomDimension = keyof typeof RECT_LIMITS
 
-/** Square metres in one ping. */
+/** Square metres in one ping, the Taiwanese unit for floor areas. */
 export const PING = 3.305785
 
 export const isRoomType = (value: unknown): value is RoomTypeId => own(ROOM_TYPES, value)
 
-/** The steps that a size can take from the preset's own value within the limits. */
+/** The first and last step within the limits, counted from the preset's own size. */
 function stepRange(base: number, key: RoomDimension): [number, number] {
   const [low, high] = RECT_LIMITS[key]
   return [Math.ceil((low - base) / ROOM_STEP - 1e-9), Math.floor((high - base) / ROOM_STEP + 1e-9)]
@@ -315,7 +315,7 @@ function snapDim(type: RoomTypeId, key: RoomDimension, value: unknown): number {
   return r4(base + Math.min(last, Math.max(first, step)) * ROOM_STEP)
 }
 
-/** A room choice with valid sizes: the default one for none, null for what names no preset. */
+/** A room choice with valid sizes. Without input, the default room; null for an unknown preset. */
 export function roomSpec(input?: null): RoomSpec
 export function roomSpec(input: unknown): RoomSpec | null
 export function roomSpec(input?: unknown): RoomSpec | null {
@@ -336,13 +336,13 @@ export function isDefaultSpec(spec?: RoomSpec | null): boolean {
   return !spec || (spec.type === DEFAULT_ROOM && spec.w === w && spec.d === d && spec.h === h)
 }
 
-/** A text that two normalised choices share exactly when they are the same room. */
+/** A key for a normalised choice. Two choices have the same key only if they are the same room. */
 export const specKey = (spec?: RoomSpec | null): string =>
   !spec || isDefaultSpec(spec)
     ? DEFAULT_ROOM
     : JSON.stringify([spec.type, spec.w ?? null, spec.d ?? null, spec.h ?? null])
 
-/** The values that a size of a room can take, rising. */
+/** The values that can be chosen for a room's width, depth or height, in ascending order. */
 export function dimChoices(type: unknown, key: RoomDimension): number[] {
   if (!isRoomType(type)) return [0]
   const preset = ROOM_TYPES[type]

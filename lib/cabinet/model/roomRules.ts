@@ -8,10 +8,10 @@ import type { RoomWall } from '@/lib/cabinet/model/roomWalls'
 import { blockOnWall, columnsOver, type BlockedCell } from '@/lib/cabinet/model/wallBlocks'
 import { boxToWorld, pointToWall } from '@/lib/cabinet/model/wallTransforms'
 
-/** The room as it extends from a wall. */
+/** The room's extent, as seen from a wall. */
 export interface WallSpan {
   halfW: number
-  /** To the facing side, from the wall's middle. */
+  /** Distance from the wall's middle to the opposite side. */
   depth: number
   height: number
   /** The room's bounding box in the wall's own frame. */
@@ -31,10 +31,11 @@ export interface PatchOpening {
 
 type PerWall<T> = Record<string, T>
 
-/** Everything that the placement rules ask of a room, derived once. */
+/** Everything that the placement rules need to know about a room, derived once. */
 export interface RoomRules {
-  /** Doors and structure: blocks that no layout can lift. */
+  /** Cells that are always blocked, by doors and structure. */
   fixedBlocks: PerWall<BlockedCell[]>
+  /** Cells that are blocked by windows, with the curtain hung and with the curtain taken down. */
   winBlocksOn: PerWall<BlockedCell[]>
   winBlocksOff: PerWall<BlockedCell[]>
   /** The strips beside a window that only a curtain takes. */
@@ -42,7 +43,7 @@ export interface RoomRules {
   doorObs: WorldBox[]
   curtainObs: WorldBox[]
   structObs: WorldBox[]
-  /** Floor that furniture leaves free. */
+  /** Areas of the floor that furniture must leave free. */
   doorClear: WorldBox[]
   patchOps: PerWall<PatchOpening[]>
   spans: PerWall<WallSpan>
@@ -59,7 +60,7 @@ const WINDOW = '窗戶'
 const CURTAIN = '窗簾'
 const DOOR = '門'
 
-/** Parts of a curtained opening's strip that are too narrow to matter. */
+/** Curtain strips beside a window are ignored if they are narrower than this. */
 const LEAST_STRIP = 0.05
 
 function addWindow(rules: RoomRules, def: RoomDef, wall: RoomWall, opening: RoomOpening) {

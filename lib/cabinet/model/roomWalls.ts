@@ -6,7 +6,7 @@ export interface FloorPoint {
   z: number
 }
 
-/** Heights along a wall's top edge: positions from the wall's middle, rising. */
+/** Heights along a wall's top edge, ordered by their position from the wall's middle. */
 export type TopProfile = readonly (readonly [t: number, height: number])[]
 
 /** A pitched roof that slopes along x, with its ridge parallel to z. */
@@ -33,9 +33,9 @@ export interface RoomWall {
   rot: number
   c: number
   s: number
-  /** Into the room. */
+  /** Points into the room. */
   normal: FloorPoint
-  /** Under a roof only. */
+  /** Under a pitched roof only: the shape of the top edge. */
   top?: TopProfile
   /** In a room with a mezzanine only: the storey the wall belongs to. */
   base?: number

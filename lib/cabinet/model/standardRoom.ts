@@ -3,8 +3,8 @@ import type { RoomWall } from '@/lib/cabinet/model/roomWalls'
 import type { BlockedCell } from '@/lib/cabinet/model/wallBlocks'
 
 /**
- * The default room's figures, for pages that draw it without asking for its rules. The rules
- * themselves always come from the current room.
+ * Constants of the default room, for pages that draw it without asking for its rules. The placement
+ * rules themselves are always derived from the current room.
  */
 export const WALL_COLS = 12
 export const WALL_ROWS = 6

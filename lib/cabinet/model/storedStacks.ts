@@ -14,14 +14,14 @@ const carries = (host: LayoutPart, part: LayoutPart) =>
   !isTopMount(part.type) &&
   hostTopAt(host, part.x, part.z)?.inside === true
 
-/** Puts stored stacks together again, never into a loop. */
+/** Restores the stacks of stored parts, without any loops. */
 export function attachStacked(cabinet: LayoutCabinet, records: readonly StoredPart[]) {
   const byId = new Map(
     records.filter(({ part, rawId }) => part.id === rawId).map((record) => [record.rawId, record]),
   )
   const state = new Map<StoredPart, 'visiting' | 'done'>()
   for (const start of records) {
-    // Down to the lowest host first, then linked from there upwards.
+    // Follows the hosts down to the lowest one, then links the parts from there upwards.
     const path: StoredPart[] = []
     let next: StoredPart | undefined = start
     while (next && !state.has(next)) {

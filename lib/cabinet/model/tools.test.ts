@@ -32,7 +32,7 @@ test.each(['furn:', 'furn:constructor', 'bed', 'valueOf', '', 7])('%p is no tool
   expect(sizeText(tool)).toBe('')
 })
 
-test('furniture is told from its tools, lamps and picture items', () => {
+test('recognises the tools for furniture, lamps and picture items', () => {
   const types = Object.keys(FURNITURE_TYPES)
   expect(types.map((type) => furnTypeOfTool(furnToolId(type)))).toEqual(types)
   expect(types.filter(isLampFurniture)).toEqual(['floorlamp', 'tablelamp', 'desklamp'])

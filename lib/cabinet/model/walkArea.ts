@@ -67,7 +67,7 @@ export function clampPointInRoom(
   const area = walkArea(margin)
   if (area.inside(x, z)) return { x, z }
   const step = Math.min(0.0001, margin / 2 + 0.000001)
-  // A hair wider than the area, so that points on its outline count.
+  // Slightly larger than the area, so that points on its outline are accepted.
   const accepted = walkArea(Math.max(0, margin - 0.000001))
   let best: FloorPoint | null = null
   let nearest = Infinity

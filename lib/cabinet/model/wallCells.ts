@@ -8,7 +8,7 @@ import type { BlockedCell } from '@/lib/cabinet/model/wallBlocks'
 const covers = (block: BlockedCell, c0: number, c1: number, r0: number, r1: number) =>
   overlap(c0, c1, block.c0, block.c1) && overlap(r0, r1, block.r0, block.r1)
 
-/** The first of some blocks that a rectangle of cells touches. */
+/** The first block that overlaps a rectangle of cells. */
 export const firstBlock = (
   blocks: readonly BlockedCell[],
   c0: number,
@@ -32,7 +32,7 @@ export const wallWidth = (layout: CabinetLayout, wall: string = 'front') =>
 export const wallHeight = (layout: CabinetLayout, wall: string = 'front') =>
   wallOf(layout, wall).rows * CELL
 
-/** Whether a cell may hold no cabinet: blocked, or cut by the roof. */
+/** Whether a cell can't be used by cabinets, because it is blocked or cut by the roof. */
 export function isBlockedCell(
   layout: CabinetLayout,
   col: number,

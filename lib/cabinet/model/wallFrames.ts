@@ -27,7 +27,7 @@ export const rayToWall = (wall: string, origin: Triple, direction: Triple) => ({
   d: toTriple(worldDirToWall(wall, toPoint(direction))),
 })
 
-/** The same box mapping for boxes given by their lowest and highest corner. */
+/** Like wallBoxToWorld(), for a box given by its lowest and highest corner. */
 export function wallMinMaxToWorld(wall: string, { min, max }: { min: Triple; max: Triple }) {
   const [x0, y0, z0] = min
   const [x1, y1, z1] = max

@@ -1,7 +1,7 @@
 import { boxBetween, type Box, type Point3 } from '@/lib/cabinet/model/boxes'
 import type { RoomWall } from '@/lib/cabinet/model/roomWalls'
 
-/** What places a wall in the room: x along it from its middle, y up from its base, z inwards. */
+/** A wall's coordinate frame: x along it from its middle, y up from its base, z into the room. */
 export type Frame = Pick<RoomWall, 'origin' | 'c' | 's'>
 
 export const directionToWorld = ({ c, s }: Frame, d: Point3): Point3 => ({

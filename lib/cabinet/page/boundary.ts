@@ -6,7 +6,7 @@ import {
   parseSyncMessage,
 } from '@/lib/cabinet/page/syncMessages'
 
-/** The page that a syncing app shows. */
+/** The version of the designer page that syncs. */
 export interface CabinetSyncSource {
   url: string
   origin: string
@@ -46,7 +46,7 @@ export class CabinetLabNativeBoundary {
     if (this.trusts(address)) this.state = 'loading'
   }
 
-  /** Whether the page that has loaded is the one that started to. */
+  /** Called when a page has loaded. Returns whether it is the trusted page. */
   finish(address: string): boolean {
     const expected = this.state === 'loading' && this.trusts(address)
     if (expected) this.state = 'loaded'
@@ -63,7 +63,7 @@ export class CabinetLabNativeBoundary {
     )
   }
 
-  /** Passes a message of the app; the first greeting after a load sets its nonce. */
+  /** Whether the app may send a message. The first `hello` after a load sets the nonce. */
   prepareSend(text: string): boolean {
     if (this.state !== 'loaded' || this.disposed) return false
     const message = parseRecord(text)

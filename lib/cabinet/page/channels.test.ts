@@ -65,7 +65,7 @@ test.each<[string, string]>([
   expect(parseSyncMessage(text, nonce)).toBeNull()
 })
 
-test('a message is checked once, however many doors it passes', () => {
+test('a message that is parsed twice is only checked once', () => {
   const text = sync({ type: 'layout_changed', changeId: requestId, payload })
   expect(parseSyncMessage(text, nonce)).toBe(parseSyncMessage(text, nonce))
 })
@@ -79,20 +79,20 @@ describe('the boundary', () => {
     return { boundary, isLoaded: boundary.finish(address) }
   }
 
-  test('lets the trusted page speak once it was greeted', () => {
+  test('accepts messages from the trusted page after the greeting', () => {
     const { boundary, isLoaded } = load()
     expect(isLoaded).toBe(true)
     expect(boundary.acceptsMessage(ready, source.origin)).toBe(false)
     expect(boundary.prepareSend(hello)).toBe(true)
     expect(boundary.acceptsMessage(ready, source.origin)).toBe(true)
-    // Older web views tell the whole address.
+    // Older web views report the whole address.
     expect(boundary.acceptsMessage(ready, source.url)).toBe(true)
     expect(boundary.acceptsMessage(ready, 'https://evil.example')).toBe(false)
     expect(boundary.acceptsMessage(ready, `${source.origin}/other`)).toBe(false)
     expect(boundary.prepareSend(hello.replace(nonce, requestId))).toBe(false)
   })
 
-  test('forgets its greeting with the page', () => {
+  test('needs a new greeting after each load', () => {
     const { boundary } = load()
     boundary.prepareSend(hello)
     boundary.start(source.url)
@@ -128,7 +128,7 @@ test.each([
   expect(isAllowedLabNavigation(address)).toBe(isAllowed)
 })
 
-test('a message reaches the page that it was meant for, whatever it holds', () => {
+test('an injected script delivers any text, but only to the page that it was made for', () => {
   const received: string[] = []
   const run = (href: string, isTop = true) => {
     const page: Record<string, unknown> = { take: (text: string) => received.push(text) }
@@ -144,7 +144,7 @@ test('a message reaches the page that it was meant for, whatever it holds', () =
   expect(received).toEqual(['</script>\u2028"\\'])
 })
 
-test('the page tells its mode under the token of its load', () => {
+test('the page’s mode is only accepted with the right origin and token', () => {
   const text = (fields: object) =>
     JSON.stringify({ type: 'cabinet:mode', channel: 'lab-1', ...fields })
   const parse = (message: string, sender = source.url) =>
@@ -176,7 +176,7 @@ test.each([
   '{"kind":"other","channel":"c"}',
   '[]',
   '{',
-])('diagnostics of another form are dropped: %s', (text) => {
+])('invalid diagnostics are dropped: %s', (text) => {
   expect(parseLabMessage(text, 'c')).toBeNull()
 })
 
@@ -221,7 +221,7 @@ function newPage(isFramed: boolean) {
 
 const init = encodeCabinetUiMessage(nonce, { type: 'init', diagnostics: true })
 
-test('the page’s end answers the app that introduced itself first', () => {
+test('the page only answers to the nonce of the first `init` message', () => {
   const { page, host, bridge, told } = newPage(false)
   const receive = page[CABINET_UI_RECEIVER]!
   bridge.emitState()
@@ -244,7 +244,7 @@ test('the page’s end answers the app that introduced itself first', () => {
   expect(page[CABINET_UI_RECEIVER]).toBeUndefined()
 })
 
-test('a framing page speaks over the one port that it offers', () => {
+test('a page that embeds the designer talks to it over a single message port', () => {
   const { parent, listeners, posted, told } = newPage(true)
   const port = {
     onmessage: null as ((event: { data: string }) => void) | null,

@@ -11,7 +11,7 @@ import { buildLabProbeScript } from '@/lib/cabinet/page/labProbe'
 
 const MEI = '0a1b2c3d-0000-4000-8000-000000000001'
 
-test('only members on the list look into the page', () => {
+test('only members on the list may see the diagnostics', () => {
   expect(canUseCabinetLabDiagnostics(MEI.toUpperCase(), [MEI])).toBe(true)
   expect(canUseCabinetLabDiagnostics(MEI, [])).toBe(false)
   expect(canUseCabinetLabDiagnostics('', [''])).toBe(false)
@@ -20,7 +20,7 @@ test('only members on the list look into the page', () => {
 const message = (fields: LabMessage) => ({ type: 'message', message: fields }) as const
 const load = { type: 'loadStart', url: 'https://lab.example/' } as const
 
-test('chatter pushes no failure out of the log', () => {
+test('frequent events don’t push failures out of the log', () => {
   let log: LabLog = labLogAfter(EMPTY_LAB_LOG, { type: 'processTerminated' }, 0)
   for (let i = 1; i <= 250; i++) {
     log = labLogAfter(log, message({ kind: 'event', name: 'error', detail: String(i) }), i)
@@ -30,7 +30,7 @@ test('chatter pushes no failure out of the log', () => {
   expect(mergedLabLog(log).at(-1)).toMatchObject({ text: 'error: 250' })
 })
 
-test('the copied log tells loads, long gaps and the latest probe', () => {
+test('the copied log contains loads, long frame gaps and the latest probe', () => {
   const gap = (maxGapMs: number) => message({ kind: 'fps', frames: 290, maxGapMs })
   const events = [load, gap(249), gap(250), message({ kind: 'probe', data: { webgl2: true } })]
   const log = events.reduce<LabLog>(
@@ -49,7 +49,7 @@ test('the copied log tells loads, long gaps and the latest probe', () => {
   expect(formatLabLog(EMPTY_LAB_LOG)).toBe('\npacing No frame pacing yet')
 })
 
-test('the probe tells of the page without flooding the app, and never breaks it', async () => {
+test('the probe reports on the page without flooding the app or breaking the page', async () => {
   jest.useFakeTimers()
   const heard: (LabMessage | null)[] = []
   const listeners = new Map<string, (event: object) => void>()

@@ -4,7 +4,7 @@ import type { LabViewEvent } from '@/lib/cabinet/page/pageHost'
 import { isUuid } from '@/lib/core/screens/publicPaths'
 import { settings } from '@/lib/core/settings'
 
-/** Whether a member may look into the designer page. */
+/** Whether a member may see the designer page's diagnostics. */
 export const canUseCabinetLabDiagnostics = (
   memberUid: string,
   allowed: readonly string[] = settings.cabinetDiagnosticsMembers,
@@ -26,7 +26,7 @@ interface Pacing {
 
 /** What happened in the page, each list oldest first. */
 export interface LabLog {
-  /** Loads and failures have a list of their own, so that no chatter pushes them out. */
+  /** Loads and failures have their own list, so that frequent events can't push them out. */
   pinned: readonly LabLogEntry[]
   other: readonly LabLogEntry[]
   probe?: Fields
@@ -37,7 +37,7 @@ export const EMPTY_LAB_LOG: LabLog = { pinned: [], other: [] }
 
 const MAX_ENTRIES = 200
 const PINNED = new Set<LabLogEntry['kind']>(['crash', 'error', 'http', 'blocked', 'load'])
-/** Shorter gaps between two frames are not worth a line. */
+/** Shorter gaps between two frames aren't logged. */
 const LONG_GAP_MS = 250
 
 type Line = readonly [kind: LabLogEntry['kind'], text: string]

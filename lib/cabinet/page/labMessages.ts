@@ -2,10 +2,10 @@ import { isNum } from '@/lib/cabinet/model/numbers'
 import { isRecord, parseRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
 import { parseUrl } from '@/lib/core/parseUrl'
 
-/** The page's two ways to be used: furnishing, or looking at it without anything around it. */
+/** In photo mode, only the room is shown, without the header and the editing controls. */
 export type LabMode = 'edit' | 'photo'
 
-/** What the probe in the page tells members who see the diagnostics. */
+/** Messages of the diagnostics script that runs in the page (see labProbe.ts). */
 export type LabMessage =
   | { kind: 'probe'; data: Fields }
   | { kind: 'fps'; frames: number; maxGapMs: number }
@@ -14,7 +14,7 @@ export type LabMessage =
 export const LAB_MESSAGE_MAX_CHARS = 20_000
 const MODE_MAX_CHARS = 256
 
-/** The mode that a page of the given origin reports under the token of this load. */
+/** Reads the page's mode from a message; null unless its origin and token are the expected ones. */
 export function parseNativeLabModeMessage(
   text: string,
   sender: string,
@@ -28,7 +28,7 @@ export function parseNativeLabModeMessage(
   return mode === 'edit' || mode === 'photo' ? mode : null
 }
 
-/** One line of a text: any run of control characters becomes a blank. */
+/** Puts a text on one line: each run of control characters becomes a space. */
 export const oneLine = (text: string) => text.replace(/[\u0000-\u001f\u007f\u2028\u2029]+/g, ' ')
 
 export function parseLabMessage(text: string, channel: string): LabMessage | null {

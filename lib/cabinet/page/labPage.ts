@@ -4,7 +4,7 @@ import { settings } from '@/lib/core/settings'
 
 const page = parseUrl(settings.cabinetLabUrl)
 
-/** Where the designer page lives; null for an app without one. */
+/** The designer page's origin; null if none is configured or its address isn't secure. */
 export const CABINET_LAB_ORIGIN = page && isPrivate(page) ? page.origin : null
 
 /** The page for an app that doesn't sync. */

@@ -6,8 +6,8 @@ const EVENTS_PER_WINDOW = 20
 const PHOTO_DATABASE = 'tandrelix-cabinet'
 
 /**
- * Runs in the designer page, and so is a text: it tells what the page's engine can do, what goes wrong
- * there and how evenly frames come. Nothing that fails in here may reach the page.
+ * The source of a script that runs in the designer page. It reports the browser engine's features,
+ * errors and frame pacing to the app. Its own errors must never reach the page.
  */
 const PROBE = String.raw`(channel, maxChars, maxEvents, database) => {
   if (window.__labProbeInstalled) return
@@ -143,6 +143,6 @@ const PROBE = String.raw`(channel, maxChars, maxEvents, database) => {
   else on(window, 'load', probeTwice)
 }`
 
-/** The script that members who see the diagnostics get into their page. */
+/** The diagnostics script, which is only injected for members who may see the diagnostics. */
 export const buildLabProbeScript = (channel: string) =>
   `(${PROBE})(${scriptText(channel)},${LAB_MESSAGE_MAX_CHARS},${EVENTS_PER_WINDOW},${scriptText(PHOTO_DATABASE)});true`

@@ -8,16 +8,16 @@ type LabViewStatus = 'loading' | 'ready' | 'failed' | 'terminated'
 export interface LabViewState {
   status: LabViewStatus
   mode: LabMode
-  /** None until the page has told it. */
+  /** Undefined until the page has reported it. */
   quality?: QualityState
   showLog: boolean
-  /** Set anew each time the screen reader is to return to the quality button. */
+  /** A new symbol each time the screen reader's focus should return to the quality button. */
   returnQualityFocus?: symbol
 }
 
 export const INITIAL_LAB_VIEW: LabViewState = { status: 'loading', mode: 'edit', showLog: false }
 
-/** The status after an event of the page's life; none for other events. */
+/** The status after a load or a failure; undefined for other events. */
 function nextLabViewStatus(
   status: LabViewStatus,
   event: LabViewEvent['type'],

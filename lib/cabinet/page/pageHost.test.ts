@@ -14,7 +14,7 @@ const url = `${origin}/cabinet-sync-v1/?embed=app&workspace=1&preview=1`
 const hello = encodeSyncMessage(nonce, { type: 'hello' })
 const ready = hello.replace('hello', 'ready')
 
-/** The host of a web view, with what it did. */
+/** Creates a connected host and records its events and scripts. */
 function open({ syncs = true, diagnostics = false } = {}) {
   const host = new CabinetPageHost(syncs ? { url, origin } : undefined, diagnostics)
   const events: LabViewEvent[] = []
@@ -35,7 +35,7 @@ const ui = (message: Parameters<typeof encodeCabinetUiMessage>[1]) =>
   encodeCabinetUiMessage(nonce, message)
 const quality = ui({ type: 'quality_state', level: 'high', real: 'on', panelOpen: false })
 
-test('the page is greeted once, however often its load ends', () => {
+test('the page is greeted once, even if the end of its load is reported twice', () => {
   const { host, load, scripts, types } = open()
   load()
   host.loadEnd(url)
@@ -70,7 +70,7 @@ test.each<[string, (host: CabinetPageHost) => void]>([
   expect(scripts).toEqual([])
 })
 
-test('a page that did not arrive has failed, whatever the web view shows instead', () => {
+test('after a load error, the web view’s own error page doesn’t count as a load', () => {
   const { host, load, types } = open()
   host.failed({ type: 'loadError', code: -2, description: 'net::ERR_INTERNET_DISCONNECTED', url })
   load()
@@ -86,7 +86,7 @@ test('without sync, the designer’s other pages are allowed', () => {
   expect(host.sendSync(hello)).toBe(false)
 })
 
-test('the page’s panel and mode are heard, diagnostics only by those who see them', () => {
+test('panel and mode messages are passed on, diagnostics only if they are enabled', () => {
   for (const diagnostics of [false, true]) {
     const { host, load, types } = open({ diagnostics })
     load()
@@ -123,28 +123,28 @@ describe('the screen', () => {
   })
   const closed: LabViewEvent = { type: 'uiMessage', message: { type: 'panel_closed' } }
 
-  test('shows a failure until the page starts anew, and a lost page until it is reloaded', () => {
+  test('shows a load error until the next load, but a crash until the member reloads', () => {
     const failed: LabViewEvent = { type: 'httpError', statusCode: 500, url }
     expect(after([...loaded, failed, loaded[1]!]).status).toBe('failed')
     expect(after([failed, ...loaded]).status).toBe('ready')
     expect(after([{ type: 'processTerminated' }, ...loaded]).status).toBe('terminated')
   })
 
-  test('leaves photo mode with the page', () => {
+  test('leaves photo mode when the page loads again', () => {
     const photo: LabViewEvent = { type: 'mode', mode: 'photo' }
     expect(after([photo]).mode).toBe('edit')
     expect(after([...loaded, photo]).mode).toBe('photo')
     expect(after([...loaded, photo, ...loaded]).mode).toBe('edit')
   })
 
-  test('takes the reader back to its button once the page’s panel has closed', () => {
+  test('returns the screen reader to the quality button after the page’s panel has closed', () => {
     expect(after([...loaded, told(true), closed]).returnQualityFocus).toBeUndefined()
     const back = after([...loaded, told(true), told(false), closed])
     expect(back.returnQualityFocus).toBeDefined()
     expect(after([closed], back).returnQualityFocus).not.toBe(back.returnQualityFocus)
   })
 
-  test('opens the log for those who see it, while the page is edited', () => {
+  test('opens the log once the page is ready, but only with diagnostics enabled', () => {
     const open: LabViewEvent = { type: 'uiMessage', message: { type: 'open_diagnostics' } }
     expect(after([...loaded, open]).showLog).toBe(false)
     const ready = after([...loaded, told(false)])

@@ -19,7 +19,7 @@ import {
 import { newCabinetSyncId } from '@/lib/cabinet/sync/workspaceStore'
 import { parseUrl } from '@/lib/core/parseUrl'
 
-/** What the screen hears of its web view. */
+/** Events of the web view that reach the screen. */
 export type LabViewEvent =
   | { type: 'loadStart' | 'loadEnd' | 'blockedNavigation'; url: string }
   | { type: 'loadError'; code: number; description: string; url: string }
@@ -46,12 +46,12 @@ const BLOCKED = 'Cabinet document navigation was blocked'
 const UNEXPECTED = 'Unexpected cabinet document'
 
 /**
- * Stands between one web view and the app: it keeps the view on the designer page, and sorts what
- * that page says. With a sync source only that very page is trusted, else any of the designer's.
+ * Connects one web view with the app. It keeps the web view on the designer page and passes on that
+ * page's messages. With a sync source, it trusts only that exact page, otherwise any of its host.
  */
 export class CabinetPageHost {
   readonly url: string
-  /** The page puts it into what it says of its mode. */
+  /** The page must include this token when it reports its mode or diagnostics. */
   readonly token = `lab-${Math.random().toString(36).slice(2)}${Date.now().toString(36)}`
   /** Runs after every load. */
   readonly modeScript: string
@@ -59,11 +59,11 @@ export class CabinetPageHost {
   readonly probeScript: string | undefined
   private readonly origin: string | null
   private readonly boundary: CabinetLabNativeBoundary | undefined
-  /** The greeted page's end of the quality channel; ready once it has told its state. */
+  /** The quality channel to the loaded page; `ready` once the page has sent its state. */
   private link: { nonce: string; ready: boolean } | null = null
   private blocked = false
   private loaded = false
-  /** The page didn't arrive: only a new web view asks for it again. */
+  /** The page failed to load. Only a new web view tries again. */
   private lost = false
   private view: PageView | null = null
 
@@ -78,7 +78,7 @@ export class CabinetPageHost {
     this.modeScript = `if(window===window.top&&location.origin===${scriptText(this.origin ?? '')})window.__cabinetModeChannel=${scriptText(this.token)};true`
   }
 
-  /** Begins to work for a mounted web view, until the returned function is called. */
+  /** Connects the host to a mounted web view. Returns a function that disconnects it. */
   connect(view: PageView) {
     this.view = view
     this.boundary?.activate()
@@ -117,7 +117,7 @@ export class CabinetPageHost {
   }
 
   loadStart(url: string) {
-    // Android tells of a failure first, and then of the start of what it shows instead.
+    // After a load error, Android also reports the start of its own error page.
     if (this.lost) return
     this.forget()
     this.boundary?.start(url)
@@ -126,7 +126,7 @@ export class CabinetPageHost {
   }
 
   loadEnd(url: string) {
-    // Some web views tell the end of one load twice.
+    // Some web views report the end of a load twice.
     if (this.loaded && isSameDocument(url, this.url)) return
     if (this.boundary) {
       if (this.blocked) return
@@ -142,7 +142,7 @@ export class CabinetPageHost {
     this.sendUi({ type: 'init', diagnostics: this.diagnostics })
   }
 
-  /** The address may change without a load. */
+  /** Called when the address changes, which can also happen without a load. */
   movedTo(url: string) {
     if (this.link && !isSameDocument(url, this.url)) {
       this.link = null
@@ -175,7 +175,7 @@ export class CabinetPageHost {
     if (this.link?.ready) this.sendUi({ type: 'open_quality' })
   }
 
-  /** Whether the message went into the page. */
+  /** Sends a sync message to the page. Returns false if the page isn't ready for it. */
   sendSync(text: string): boolean {
     if (!this.boundary?.prepareSend(text)) return false
     this.view?.inject(createInjection(CABINET_SYNC_RECEIVER, text, this.url))

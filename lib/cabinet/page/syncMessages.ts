@@ -11,21 +11,21 @@ import type { B1Payload } from '@/lib/cabinet/format/payload'
 import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
 
 export const CABINET_SYNC_CHANNEL = 'tandrelix.cabinet.sync'
-/** The page's function that takes the app's messages. */
+/** Name of the page's global function that receives the app's messages. */
 export const CABINET_SYNC_RECEIVER = '__TANDRELIX_CABINET_SYNC_RECEIVE__'
 
-/** What the app asks of the page; the page answers a request under its `requestId`. */
+/** Messages from the app to the page. The page's reply has the same `requestId`. */
 export type CabinetAppMessage =
   | { type: 'hello' }
   | { type: 'clear_workspace' | 'open_workspace'; requestId: string; workspaceKey: string }
   | { type: 'apply_layout'; requestId: string; payload: B1Payload }
-  /** Null takes the page back to its own view. */
+  /** With null, the page shows its own room again. */
   | { type: 'preview_layout'; requestId: string; payload: B1Payload | null }
   | { type: 'claim_legacy'; requestId: string }
-  /** The change of that id is safe on the device. */
+  /** Confirms that the change with this id is stored on the device. */
   | { type: 'layout_received'; requestId: string }
 
-/** An edit of the member, until the app has received it. */
+/** The room after an edit in the page, which the app has yet to store. */
 export interface PageChange {
   changeId: string
   payload: B1Payload
@@ -47,7 +47,7 @@ interface WorkspaceOpened {
   type: 'workspace_opened'
   requestId: string
   writable: boolean
-  /** The page holds a layout of its older version that can be copied in. */
+  /** The page still has a layout of its older version, which can be copied into the room. */
   legacyAvailable: boolean
   draft?: PageChange
   blocked?: EditBlockReason
@@ -142,7 +142,7 @@ function readReply(type: unknown, { requestId, ...fields }: Fields): CabinetSync
   }
 }
 
-/** A reason in another form than the agreed one says nothing, but spoils no message. */
+/** Returns undefined for a malformed reason; the message is still valid. */
 const readReason = ({ reason }: Fields) =>
   typeof reason === 'string' && REASON.test(reason) ? reason : undefined
 
@@ -169,10 +169,10 @@ function read(text: string, expected: string): CabinetSyncMessage {
   }
 }
 
-/** Each message passes two doors, and checking a full room takes its time. */
+/** The last parsed message. Each one is parsed twice, and checking a full room is slow. */
 let last: { text: string; nonce: string; message: CabinetSyncMessage } | undefined
 
-/** The page's message of this load; null for anything else. */
+/** Parses a message from the page; null if it is invalid or has another nonce. */
 export function parseSyncMessage(text: string, nonce: string): CabinetSyncMessage | null {
   if (last?.text === text && last.nonce === nonce) return last.message
   try {

@@ -12,7 +12,7 @@ import {
 } from '@/lib/cabinet/page/uiChannel'
 
 interface CabinetUiBridgeHost {
-  /** Once, when the app has introduced itself. */
+  /** Called once, after the app's first `init` message. */
   onCapabilities: (diagnostics: boolean) => void
   getState: () => QualityState
   isPhotoMode: () => boolean
@@ -25,8 +25,8 @@ export type PageWindow = Window & {
 }
 
 /**
- * The designer page's end of the channel: to the app whose web view shows the page or, when another
- * page frames it, over the port which that page offers.
+ * The designer page's end of the quality channel. In the app's web view, it talks to the app. In an
+ * iframe, it uses the message port that the parent page offers.
  */
 export function createCabinetUiBridge(
   host: CabinetUiBridgeHost,

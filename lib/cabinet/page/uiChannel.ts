@@ -1,6 +1,6 @@
 import { own, parseRecord } from '@/lib/cabinet/model/ownKeys'
 
-/** How the page draws, and whether its panel for that is open. */
+/** The page's graphics quality, and whether its quality panel is open. */
 export interface QualityState {
   level: 'high' | 'medium' | 'low'
   real: 'on' | 'off' | 'unavailable'
@@ -15,9 +15,9 @@ export type CabinetUiMessage =
   | { type: 'open_diagnostics' }
 
 const CHANNEL = 'tandrelix.cabinet.ui'
-/** The page's function that takes the app's messages. */
+/** Name of the page's global function that receives the app's messages. */
 export const CABINET_UI_RECEIVER = '__TANDRELIX_CABINET_UI_RECEIVE__'
-/** With this a page that frames the designer offers it a port; the designer answers on it. */
+/** A page that embeds the designer sends this with a message port; the designer replies there. */
 export const CABINET_UI_ATTACH = 'tandrelix.cabinet.ui.attach'
 export const CABINET_UI_ATTACHED = 'tandrelix.cabinet.ui.attached'
 
@@ -46,7 +46,7 @@ const FIELDS: Record<CabinetUiMessage['type'], Record<string, (value: unknown) =
 export const encodeCabinetUiMessage = (nonce: string, message: CabinetUiMessage): string =>
   JSON.stringify({ channel: CHANNEL, v: 1, nonce, ...message })
 
-/** A message in its one accepted spelling, under the given nonce or, without one, under any. */
+/** Parses a message, which must be compact JSON. Without `expected`, it may have any nonce. */
 export function parseCabinetUiMessage(
   text: unknown,
   expected?: string,

@@ -42,7 +42,7 @@ beforeEach(() => {
 const config = getCabinetSyncConfig()!
 const rpc = cabinetSyncRpc(config, 'mei', () => true)
 
-test('asks for what the device doesn’t have', async () => {
+test('a read sends the known revision and the supported schema version', async () => {
   fetchMock.mockResolvedValue(reply(200, { status: 'empty' }))
   expect(await rpc.get(null)).toEqual({ status: 'empty' })
   const [address, { body }] = fetchMock.mock.calls[0]!
@@ -54,7 +54,7 @@ test('asks for what the device doesn’t have', async () => {
   })
 })
 
-test('a token that ran out is renewed once', async () => {
+test('an expired access token is refreshed once per call', async () => {
   fetchMock.mockResolvedValueOnce(reply(401)).mockResolvedValueOnce(reply(200, { status: 'empty' }))
   expect(await rpc.get('1')).toEqual({ status: 'empty' })
   expect(tokens).toEqual(['Bearer old', 'Bearer new'])
@@ -69,12 +69,12 @@ test.each([
   ['Thu, 01 Jan 1970 00:00:00 GMT', 0],
   ['soon', undefined],
   [undefined, undefined],
-])('a busy server’s "%s" is understood', async (text, seconds) => {
+])('reads the Retry-After header "%s"', async (text, seconds) => {
   fetchMock.mockResolvedValue(reply(503, {}, text === undefined ? {} : { 'Retry-After': text }))
   await expect(rpc.get('1')).rejects.toMatchObject({ status: 503, retryAfterSeconds: seconds })
 })
 
-test('an answer for a member who has left reaches nobody', async () => {
+test('a response that arrives after the member signed out is discarded', async () => {
   fetchMock.mockImplementation(async () => {
     beginAs(people.visitor)
     return reply(200, { status: 'empty' })
@@ -84,13 +84,13 @@ test('an answer for a member who has left reaches nobody', async () => {
   expect(fetchMock).toHaveBeenCalledTimes(1)
 })
 
-test('a line that is lost while the token is renewed is no refusal', async () => {
+test('a network error during the token refresh doesn’t count as a 401', async () => {
   const error = new Error('Network request failed')
   auth.getSession.mockResolvedValue({ data: { session: null }, error } as never)
   await expect(rpc.get('1')).rejects.toBe(error)
 })
 
-test('a call ends after twelve seconds', async () => {
+test('a call times out after twelve seconds', async () => {
   jest.useFakeTimers()
   fetchMock.mockImplementation(
     (_address, { signal }) =>

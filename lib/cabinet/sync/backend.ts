@@ -11,13 +11,13 @@ import { CabinetSyncHttpError } from '@/lib/cabinet/sync/cloudAnswers'
 import type { CabinetPendingWrite } from '@/lib/cabinet/sync/workspace'
 
 export interface CabinetSyncConfig {
-  /** The designer page in the form that syncs. */
+  /** The version of the designer page that syncs. */
   source: CabinetSyncSource
   apiOrigin: string
   anonKey: string
 }
 
-/** Null when rooms stay on the device. */
+/** Returns null if rooms can't sync: the page's or Supabase's address is missing or not secure. */
 export function getCabinetSyncConfig(): CabinetSyncConfig | null {
   const api = parseUrl(settings.supabaseUrl)
   const isBareOrigin = api?.pathname === '/' && api.search === '' && api.hash === ''
@@ -43,8 +43,8 @@ function secondsOf(retryAfter: string | null): number | undefined {
 }
 
 /**
- * The calls that keep one member's layout. They go out by themselves, not through the shared
- * client, so that the sync learns of every refusal how long to wait.
+ * The database functions that read and save one member's layout. They are called with `fetch`, not
+ * through the Supabase client, because the sync needs the Retry-After header of error responses.
  */
 export function cabinetSyncRpc(
   { apiOrigin, anonKey }: CabinetSyncConfig,
@@ -57,7 +57,7 @@ export function cabinetSyncRpc(
 
   const post = async (name: string, body: string, signal: AbortSignal): Promise<Response> => {
     assertCurrent()
-    // The session is renewed here when it ran out while the phone slept.
+    // Refreshes an access token that expired while the phone was asleep.
     const { data, error } = await supabase.auth.getSession()
     if (error) throw error
     assertCurrent()

@@ -11,7 +11,7 @@ import {
 export const isCabinetWorkspaceDeleted = async (workspaceKey: string): Promise<boolean> =>
   (await AsyncStorage.getItem(cabinetDeleteReceiptKey(workspaceKey))) !== null
 
-/** Removes what this device keeps of a deleted account's room; the page's copy follows later. */
+/** Removes a deleted account's room from this device. The page's own copy is removed later. */
 export async function rememberDeletedCabinetAccount(memberId: string): Promise<void> {
   if (!getCabinetSyncConfig()) return
   const workspaceKey = await getCabinetWorkspaceKey(memberId)
@@ -39,7 +39,7 @@ export async function retryDeletedCabinetWorkspaces(
         await AsyncStorage.setItem(receipt, 'cleared')
       }
     } catch {
-      // Its receipt stays, so the next start of the page tries again.
+      // The receipt stays `pending`, so the next load of the page tries again.
     }
   }
 }

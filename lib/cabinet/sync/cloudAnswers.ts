@@ -2,7 +2,7 @@ import { parseB1 } from '@/lib/cabinet/format/b1'
 import type { B1Payload } from '@/lib/cabinet/format/payload'
 import type { Fields } from '@/lib/cabinet/model/ownKeys'
 
-/** Which state of the cloud's layout an answer is about; revision 0 is none. */
+/** Identifies a version of the layout in the cloud. Revision 0 means that there is none yet. */
 export interface CabinetHead {
   revision: string
   payload_hash?: unknown
@@ -12,7 +12,7 @@ export interface CabinetHead {
 export const isRevision = (value: unknown): value is string =>
   typeof value === 'string' && /^(?:0|[1-9]\d{0,18})$/.test(value)
 
-/** Revisions can be longer than a number holds. */
+/** Compares revisions as text, because they can be too large for a JavaScript number. */
 export const isNewer = (revision: string, than: string) =>
   revision.length === than.length ? revision > than : revision.length > than.length
 
@@ -21,7 +21,7 @@ export function headOf({ revision, payload_hash, updated_at }: Fields): CabinetH
   return { revision, payload_hash, updated_at }
 }
 
-/** The room of an answer, unless this app can't read it. */
+/** The room in a response; undefined if this app can't read it. */
 export function readPayload({ payload }: Fields): B1Payload | undefined {
   try {
     return parseB1(JSON.stringify(payload))

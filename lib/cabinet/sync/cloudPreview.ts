@@ -15,7 +15,7 @@ import type { SyncedRoom } from '@/lib/cabinet/sync/syncedRoom'
 
 const BETWEEN_READS = 5_000
 
-/** The cloud's room, to be looked at in a page that can't edit safely. */
+/** Shows the cloud's room read-only, in a page that can't lock its storage for safe editing. */
 export class CloudPreview {
   private busy = false
   /** Whether the member wants the cloud's room rather than the page's own. */
@@ -108,7 +108,7 @@ export class CloudPreview {
     }
   }
 
-  /** Takes the page back to its own room, if it may show the cloud's. */
+  /** Shows the page's own room again, if the page might be showing the cloud's. */
   private async leave(phase: CabinetSyncPhase, isAway = this.shown !== null) {
     const isBack = !isAway || (await this.show(null)) === 'applied'
     this.shown = null

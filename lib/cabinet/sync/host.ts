@@ -8,8 +8,8 @@ import { useAuthOperation } from '@/lib/core/session/authOperation'
 import { getGuestMode } from '@/lib/core/session/session'
 
 /**
- * Connects the designer page with the sync of the member's room. The screen tells it of the page's
- * loads and messages; each load begins a connection of its own, and a new `generation` ends it.
+ * Connects the designer page with the sync of the member's room. The screen reports the page's
+ * loads and messages. Each load starts a new connection; a new `generation` ends the current one.
  */
 export function useCabinetSyncHost(
   memberUid: string,

@@ -26,7 +26,7 @@ jest.mock('@/lib/core/settings', () => {
 
 beforeEach(() => AsyncStorage.clear())
 
-test('a journal is only written over by whoever knows it', async () => {
+test('a journal is only overwritten by a writer that knows its current text', async () => {
   const store = cabinetSyncLocalStore('room')
   const writes = [
     store.writeLocal('1', null),

@@ -11,7 +11,7 @@ export const cabinetDeleteReceiptPrefix = `${PREFIX}deleted:`
 export const cabinetDeleteReceiptKey = (workspaceKey: string) =>
   cabinetDeleteReceiptPrefix + workspaceKey
 
-/** The name under which device and page keep a member's room, which doesn't tell whose it is. */
+/** The key under which app and page store a member's room: a hash, so it doesn't reveal the id. */
 export const getCabinetWorkspaceKey = (memberId: string): Promise<string> =>
   Crypto.digestStringAsync(Crypto.CryptoDigestAlgorithm.SHA256, PREFIX + memberId)
 
@@ -24,7 +24,7 @@ export function cabinetSyncLocalStore(workspaceKey: string) {
   return {
     readLocal: () => AsyncStorage.getItem(key),
 
-    /** Writes only over the text that the writer knows. */
+    /** Writes the journal, but only if the stored text is still the expected one. */
     writeLocal: (next: string, expected: string | null) =>
       inOrder(key, async () => {
         if ((await AsyncStorage.getItem(cabinetDeleteReceiptKey(workspaceKey))) !== null) {
@@ -36,7 +36,7 @@ export function cabinetSyncLocalStore(workspaceKey: string) {
         await AsyncStorage.setItem(key, next)
       }),
 
-    /** Makes room for a new journal and keeps the text of one that can't be read. */
+    /** Moves a journal that can't be read to another key, so that a new one can be started. */
     setAside: (text: string) =>
       inOrder(key, async () => {
         await AsyncStorage.setItem(unreadableKey, text)
