@@ -32,7 +32,7 @@ afterEach(() => {
   globalThis.fetch = connected
 })
 
-/** A member with stored pictures who asks for the end of the account on this phone. */
+/** A member with stored pictures. `leave` deletes the account from this phone. */
 async function leavingMember(pictures = 1, place: PictureBucket = 'collection-images') {
   const member: Member = await newMember(backend)
   mockClient = member.client
@@ -65,7 +65,7 @@ async function whatIsLeft({ id }: Member, place: PictureBucket = 'collection-ima
   return { account: profiles?.length === 1, pictures: files?.length }
 }
 
-test('everything goes but what another member keeps on the phone', async () => {
+test('all data of the member is deleted, but not the drafts of another member', async () => {
   const { member, leave } = await leavingMember(120)
   const keys = [draftKey('post', member.id), draftKey('post', 'somebody-else')]
   await AsyncStorage.multiSet(keys.map((key) => [key, '{}']))
@@ -75,7 +75,7 @@ test('everything goes but what another member keeps on the phone', async () => {
   expect((await mockClient.auth.getSession()).data.session).toBeNull()
 })
 
-test('no picture stays behind when the line fails for a moment', async () => {
+test('no picture stays behind when the connection fails for a moment', async () => {
   const { member, leave } = await leavingMember(1, 'listing-images')
   globalThis.fetch = async (input, init) => {
     if (!String(input).includes('/object/list/listing-images')) return connected(input, init)
@@ -99,14 +99,14 @@ test('an account that could not be deleted keeps its drafts', async () => {
   expect(await AsyncStorage.getItem(draft)).toBe('{}')
 })
 
-test('nothing goes while the member may not trade', async () => {
+test('nothing is deleted while the member may not trade', async () => {
   const { member, leave } = await leavingMember()
   await freeze(backend, member)
   expect(await leave()).toBe('frozen')
   expect(await whatIsLeft(member)).toEqual({ account: true, pictures: 1 })
 })
 
-test('another sign-in on the phone stops it, and the phone asks for its messages again', async () => {
+test('a change of the session stops the deletion and restores the push registration', async () => {
   const { member, leave } = await leavingMember()
   const registerAgain = jest.fn()
   const stop = onPushRegistrationLost(registerAgain)
@@ -120,7 +120,7 @@ test('another sign-in on the phone stops it, and the phone asks for its messages
   expect(await whatIsLeft(member)).toEqual({ account: true, pictures: 1 })
 })
 
-test('when no answer came at all, the next attempt finds the account gone and finishes', async () => {
+test('if the response was lost, the next attempt finds the account gone and finishes', async () => {
   const { member, leave } = await leavingMember()
   globalThis.fetch = async (input, init) => {
     const reply = await connected(input, init)

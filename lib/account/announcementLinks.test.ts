@@ -41,7 +41,7 @@ test.each([
   `${SITE.replace('https', 'http')}/discover`,
   `${SITE}/discover?a=\\`,
   `${SITE}/discover?a= b`,
-])('%s opens outside', (url) => {
+])('%s opens outside the app', (url) => {
   expect(announcementLink('url', url)).toEqual({ kind: 'external', url })
 })
 

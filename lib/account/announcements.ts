@@ -25,13 +25,13 @@ async function fetchActiveAnnouncement(): Promise<AnnouncementRecord | null> {
   return data as AnnouncementRecord | null
 }
 
-/** Reports of what members do with an announcement: nobody waits for them, and they may fail. */
+/** Reports what a member did with an announcement. Runs in the background and ignores failures. */
 const report = (call: PromiseLike<unknown>) => void call.then(null, () => {})
 
-/** Whoever put one away last, and which, whatever the backend still answers. */
+/** The last dismissed announcement and its member: hidden even if the backend still returns it. */
 const useDismissed = create<{ uid?: string; id?: string }>(() => ({}))
 
-/** The announcement that a member has yet to see, and how they put it away. */
+/** The announcement that the member hasn't dismissed yet, and a function to dismiss it. */
 export function useAnnouncement() {
   const uid = useSessionStore((state) => state.session?.user.id)
   const isReady = useSessionStore(isMemberReady)
@@ -67,7 +67,7 @@ export function useAnnouncementDetail(id: string | undefined) {
   })
 }
 
-/** Opens what an announcement leads to; null when it leads nowhere. */
+/** Returns a function that opens the link of an announcement; null without a valid link. */
 export function useAnnouncementLink(
   { id, link_type, link_value }: AnnouncementRecord,
   source: 'popup' | 'detail',

@@ -2,7 +2,7 @@ import { appealGate, type AppealStatus } from '@/lib/account/appeals'
 
 const on = (day: number) => `2026-03-0${day}T08:00:00Z`
 
-/** The appeals of a few days, decided half a day later. */
+/** One appeal a day, newest first. Each was decided 12 hours later. */
 const appeals = (...statuses: AppealStatus[]) =>
   statuses
     .map((status, i) => ({

@@ -45,7 +45,7 @@ test.each(CASES)('%s %j opens %s', (type, payload, address) => {
   expect(route && String(route.pathname).replace('[id]', id)).toBe(address)
 })
 
-test('every type has its case, and none needs a payload', () => {
+test('every type is tested, and none needs a payload', () => {
   const covered = new Set(CASES.map(([type]) => type))
   expect(NOTIFICATION_TYPES.filter((type) => !covered.has(type))).toEqual([])
   expect(NOTIFICATION_TYPES.map((type) => notificationRoute(type)?.pathname)).toContain(

@@ -1,6 +1,6 @@
 import type { Href } from 'expo-router'
 
-/** Ids and words that come with a notification; what has another type than expected is ignored. */
+/** The data of a notification. Fields of an unexpected type are ignored. */
 export type NotificationPayloadRecord = Readonly<Record<string, unknown>>
 
 export const NOTIFICATION_TYPES = [
@@ -30,14 +30,14 @@ export const NOTIFICATION_TYPES = [
 ] as const
 export type NotificationType = (typeof NOTIFICATION_TYPES)[number]
 
-/** The events of a contest that are told on its results page. */
+/** The contest events that lead to the results page. */
 const CONTEST_RESULT_EVENTS: ReadonlySet<unknown> = new Set([
   'published',
   'awarded',
   'result_corrected',
 ])
 
-/** What the platform itself has to say; everything else comes from other members. */
+/** Notifications on the official tab; all others are on the general one. */
 export const OFFICIAL_NOTIFICATION_TYPES: readonly string[] = [
   'announcement',
   'badge_earned',
@@ -111,7 +111,7 @@ export function notificationCategory(type: string): NotificationCategory {
   return OFFICIAL_NOTIFICATION_TYPES.includes(type) ? 'official' : 'general'
 }
 
-/** The official types as the backend takes a list in a filter. */
+/** The official types as a list for a PostgREST filter. */
 export const officialTypesPostgrestList = () => `(${OFFICIAL_NOTIFICATION_TYPES.join(',')})`
 
 export type NotificationTypeFilter =

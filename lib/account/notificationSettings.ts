@@ -25,14 +25,14 @@ export type PreferenceCategory = (typeof NOTIFICATION_CATEGORIES)[number]
 
 export type Channel = 'in_app' | 'push'
 
-/** Conversations always show in the app. */
+/** Direct messages always show in the app: only push can be switched off. */
 export const channelsOf = (category: PreferenceCategory): readonly Channel[] =>
   category === 'dm' ? ['push'] : ['in_app', 'push']
 
 type Choice = Pick<Tables<'notification_preferences'>, Channel>
 export type Choices = Readonly<Partial<Record<string, Choice>>>
 
-/** Whether a channel is on: as chosen, else as the backend takes it. */
+/** Whether a channel is on: as the member chose, else by the backend's defaults. */
 export const isChannelOn = (
   choices: Choices,
   category: PreferenceCategory,
@@ -56,7 +56,7 @@ interface Change {
   value: boolean
 }
 
-/** What the member wants to hear of, and where; a switch shows its new side at once. */
+/** The member's notification settings, with optimistic updates. */
 export function useNotificationSettings() {
   const { memberUid } = useGuestMode()
   const queryKey = ['notif-prefs', memberUid]

@@ -146,7 +146,7 @@ test('a group order that was cancelled is not headed as closed', () => {
   expect(heading('closed')).toBe('Group Buy closed')
 })
 
-test('every type has its case', () => {
+test('every type is tested', () => {
   const covered = new Set(CASES.map(([type]) => type))
   expect(NOTIFICATION_TYPES.filter((type) => !covered.has(type))).toEqual([])
 })

@@ -25,7 +25,7 @@ afterAll(async () => {
   await backend.close()
 })
 
-test('what could not be read is read when the member comes back, and read marks follow', async () => {
+test('a failed list loads when the member returns, and shows what is marked as read', async () => {
   await follow(fan, member).throwOnError()
   cutLine(['/notifications', 'request'])
   const { result, rerender } = renderHook(

@@ -24,7 +24,7 @@ import type { PersonNames } from '@/lib/core/texts/people'
 const PAGE_SIZE = 50
 const PAGES = keyset('created_at', 'id', PAGE_SIZE)
 const PAGES_HELD = 5
-/** From so many rows on, the oldest pages push the newest off the list. */
+/** The most rows that the list keeps: beyond that, each older page replaces the newest one. */
 export const MOST_ROWS_HELD = PAGE_SIZE * PAGES_HELD
 
 const notifUnreadKey = (uid: string | undefined) => ['notif-unread', uid]
@@ -37,7 +37,7 @@ const unread = () =>
     .eq('is_read', false)
     .throwOnError()
 
-/** How much of all notifications is new, for the dot on the bell. */
+/** The number of unread notifications, for the dot on the bell. */
 export function useUnreadNotificationCount() {
   const { memberUid } = useGuestMode()
   const queryKey = notifUnreadKey(memberUid)
@@ -57,7 +57,7 @@ async function countUnread(tab: NotificationCategory): Promise<number> {
   return count ?? 0
 }
 
-/** How much is new on each tab of the screen. */
+/** The number of unread notifications on each tab. */
 function useUnreadByTab() {
   const { memberUid } = useGuestMode()
   return useQuery({
@@ -81,7 +81,7 @@ export interface NotificationRecord {
   payload: Payload
   is_read: boolean
   created_at: string
-  /** Who caused it; null for nobody, and for an account that is gone. */
+  /** The member who caused it; null if there is none, or the account is gone. */
   actor: PersonNames | null
 }
 
@@ -119,14 +119,14 @@ async function fetchPage(
 
 type Held = InfiniteData<unknown>
 
-/** Lets go of the newest page. The list finds its place again only after the next one has been drawn. */
+/** Drops the newest page. Only after the next page has rendered can the list keep its place. */
 const dropFirstPage = (queryKey: QueryKey) =>
   queryClient.setQueryData<Held>(
     queryKey,
     (held) => held && { pages: held.pages.slice(1), pageParams: held.pageParams.slice(1) },
   )
 
-/** One tab of the member's notifications, read again whenever the screen comes back into view. */
+/** One tab of the member's notifications, refetched whenever the screen is shown again. */
 export function useNotifications(tab: NotificationCategory, scrollToTop: () => void) {
   const { memberUid } = useGuestMode()
   const queryKey = ['notifications', memberUid, tab]
@@ -151,7 +151,7 @@ export function useNotifications(tab: NotificationCategory, scrollToTop: () => v
   const readAgain = useEffectEvent(() => {
     if (!memberUid) return
     void counts.refetch({ cancelRefetch: false })
-    // A long list has let go of its newest page, which is what the member comes back for.
+    // A long list may have dropped its newest page, where new notifications appear.
     if (queryClient.getQueryData<Held>(queryKey)?.pageParams[0]) {
       scrollToTop()
       void refreshFromTop(queryKey)
@@ -167,14 +167,14 @@ export function useNotifications(tab: NotificationCategory, scrollToTop: () => v
   return { query, counts: counts.data, refresh }
 }
 
-/** What a notification leads to is newer than what is held of it: the screen reads it as it opens. */
+/** Marks the data behind a notification as stale, so that its screen refetches it on opening. */
 export function expectNews({ params }: NotificationRoute): void {
   const { id } = { id: undefined, ...params }
   const predicate = ({ queryKey }: { queryKey: QueryKey }) => queryKey.includes(id)
   if (id) void queryClient.invalidateQueries({ predicate, refetchType: 'none' })
 }
 
-/** Marks notifications as read; a failure leaves them new, and nobody is told. */
+/** Marks notifications as read. If that fails, they stay unread, without an error message. */
 export function useMarkRead() {
   const { memberUid } = useGuestMode()
   return useMutation({

@@ -2,12 +2,12 @@ import { useQuery } from '@tanstack/react-query'
 
 import { signedUrls } from '@/lib/core/images/imageAddresses'
 
-/** Addresses hold an hour. */
+/** Signed URLs expire after an hour. */
 const FRESH_MS = 50 * 60_000
 
 let batch: { paths: string[]; addresses: Promise<Map<string, string>> } | null = null
 
-/** Signs the photos that are drawn together in one request. */
+/** Returns a photo's signed URL. Photos that render together are signed in one request. */
 async function addressOf(path: string): Promise<string> {
   batch ??= {
     paths: [],
@@ -25,7 +25,7 @@ async function addressOf(path: string): Promise<string> {
   return address
 }
 
-/** Where a chat's photo can be seen for now. */
+/** A chat's photo as an image source with a signed URL. */
 export function useChatPhoto(path: string) {
   const { data, isError, refetch } = useQuery({
     queryKey: ['chat-img-url', path],
@@ -35,7 +35,7 @@ export function useChatPhoto(path: string) {
     retry: 1,
   })
   return {
-    // Kept under its path, the photo isn't loaded again when its address changes.
+    // Cached under its path, the photo isn't downloaded again when its URL is renewed.
     source: data ? { uri: data, cacheKey: path } : null,
     isFailed: isError && !data,
     retry: () => void refetch(),

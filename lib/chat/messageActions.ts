@@ -10,7 +10,7 @@ import { removeWithPictures } from '@/lib/core/images/uploads'
 import { rawErrorMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
-/** Only words of one's own can be changed or copied; photos and cards can't. */
+/** Whether a message is plain text. Photos and cards can't be edited or copied. */
 export const isPlain = ({ image_path, post_id, listing_id, wanted_id }: ChatMessage): boolean =>
   !(image_path ?? post_id ?? listing_id ?? wanted_id)
 
@@ -39,7 +39,7 @@ async function recallMessage({ id, conversation_id, image_path }: ChatMessage): 
   )
 }
 
-/** Asks, then takes a message back for everybody. */
+/** Recalls a message for everybody, after a confirmation. */
 export function confirmRecall(message: ChatMessage): void {
   confirmAction({
     title: i18n.t('chat:room.recallConfirmTitle'),
@@ -67,7 +67,7 @@ export function useStoreEdit(conversationId: string) {
     },
     onError: (error) =>
       showFailure(i18n.t('chat:actions.editFailed'), error, [
-        // Taken back meanwhile, on another phone.
+        // The message was recalled on another phone meanwhile.
         [
           (failure) => rawErrorMessage(failure).includes('message not found'),
           i18n.t('chat:room.jumpNotFound'),
@@ -79,7 +79,7 @@ export function useStoreEdit(conversationId: string) {
     store() {
       const { editing, input } = roomText(conversationId)
       const body = input.trim()
-      // What failed may be stored all the same, and is to be taken back.
+      // An edit that failed may be stored all the same. Then the old text has to be sent as well.
       const isUnsure = isError && variables.message === editing
       if (body === editing?.body && !isUnsure) changeText(conversationId, editEnded)
       else if (editing && body) mutate({ message: editing, body })

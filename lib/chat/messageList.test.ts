@@ -30,7 +30,7 @@ afterEach(() => queryClient.clear())
 
 const turn = () => new Promise((resolve) => setImmediate(resolve))
 
-/** The same plays in every run (Mulberry32). */
+/** A seeded random generator (Mulberry32): every test run gets the same numbers. */
 const random = (seed: number) => () => {
   seed = (seed + 0x6d2b79f5) | 0
   let t = Math.imul(seed ^ (seed >>> 15), 1 | seed)
@@ -45,8 +45,8 @@ interface Request {
 }
 
 /**
- * Opens a room over a slow network that answers in any order, while everybody writes, edits, reads
- * back and loses the connection. Answers what went wrong.
+ * Opens a room over a slow network that answers in any order, while everybody writes, edits, loads
+ * older messages and loses the connection. Returns what went wrong.
  */
 async function play(seed: number): Promise<string[]> {
   const chance = random(seed)
@@ -162,7 +162,7 @@ async function play(seed: number): Promise<string[]> {
   return faults
 }
 
-test('nothing is lost, doubled, old or moved, whatever the network does', async () => {
+test('no message is lost, doubled, outdated or moved, whatever the network does', async () => {
   const found: Record<string, string[]> = {}
   const plays = Number(process.env.PLAYS ?? 200)
   for (let seed = 1; seed <= plays; seed++) {
@@ -173,7 +173,7 @@ test('nothing is lost, doubled, old or moved, whatever the network does', async 
   expect(found).toEqual({})
 }, 180_000)
 
-test('a message that came while the line was down is found, and nothing comes twice', async () => {
+test('a message that was missed while offline is found, and none is doubled', async () => {
   const stored = [1, 2, 3].map((id) => ({ id, conversation_id: 'a' }) as ChatMessage)
   mockRead = async ({ before = Infinity, from = 0, limit }) =>
     stored
@@ -195,7 +195,7 @@ test('a message that came while the line was down is found, and nothing comes tw
   stop()
 })
 
-test('a recalled message is gone from where it was quoted, too', () => {
+test('a recalled message also disappears where it is quoted', () => {
   const quoted = { id: 1, conversation_id: 'a', body: 'secret', image_path: 'photo', post_id: null }
   const answer = { id: 2, conversation_id: 'a', body: 'what?', reply_to_id: 1, reply_to: quoted }
   queryClient.setQueryData(chatKey('a'), { rows: [answer, quoted], hasMore: false })

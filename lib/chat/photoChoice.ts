@@ -8,7 +8,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 /** A dialog that opens right after another one has closed may not show. */
 const AFTER_DIALOG_MS = 350
 
-/** A photo for a message, which waits to be looked at before it is sent. */
+/** A photo for a message, which the member sees in a preview before it is sent. */
 export function usePhotoChoice() {
   const [photo, setPhoto] = useState<PickedImage | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

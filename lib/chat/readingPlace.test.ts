@@ -8,7 +8,7 @@ jest.mock('@/lib/core/backend/supabase', () => ({}))
 const messages = (count: number) =>
   Array.from({ length: count }, (_, i) => ({ id: count - i, sender_id: 'other' }) as ChatMessage)
 
-test('who went far back and reads on to the end sees what comes there', () => {
+test('after a jump far back, scrolling to the end shows new messages again', () => {
   const { result, rerender } = renderHook(
     ({ count }: { count: number }) => useReadingPlace(messages(count), 'me'),
     {

@@ -15,10 +15,10 @@ const CONVERSATION = `
   )
 ` as const
 
-/** All that a change of the conversation touches; each member has a copy below it. */
+/** The query key of a conversation. It also matches the longer keys with the id of the reader. */
 export const conversationKey = (conversationId: string) => ['conversation', conversationId] as const
 
-/** Null for a conversation that is gone, or that the member doesn't see. */
+/** Null for a conversation that is gone, or that the member may not see. */
 async function fetchConversation(id: string) {
   const { data } = await supabase
     .from('conversations')
@@ -53,7 +53,7 @@ export function useRoom(conversationId: string, writerId: string | undefined) {
   const other = conversation?.conversation_members.find(({ user_id }) => user_id !== uid)?.profiles
   const isGroup = conversation?.type === 'group'
 
-  // Whoever joined since has no name here yet.
+  // Somebody who has joined since the last read: refetch to get the name.
   const newcomerId = writerId && conversation && !members.has(writerId) ? writerId : undefined
   useEffect(() => {
     if (newcomerId) void refetch()
@@ -61,7 +61,7 @@ export function useRoom(conversationId: string, writerId: string | undefined) {
   return {
     uid,
     isGroup,
-    /** The backend knows no such conversation of this member's: not that of an earlier visit. */
+    /** True if a read since the room was opened shows that the member isn't in the conversation. */
     isGone:
       query.isFetchedAfterMount &&
       conversation !== undefined &&

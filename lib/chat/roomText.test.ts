@@ -40,13 +40,13 @@ beforeEach(async () => {
   await openText(room)
 })
 
-test('an edit puts aside what is being typed, and gives it back whatever the answer does', () => {
+test('an edit sets aside what is being typed, and restores it whenever its response comes', () => {
   change(typed('half a thought'), editBegun(message(1, 'old')), typed('new'))
   const first = text().editing!
   change(editEnded)
   expect(text().input).toBe('half a thought')
 
-  // The answer to the first edit comes late: neither the field nor a second edit is its own.
+  // The late response to the first edit must change neither the field nor a second edit.
   change(editStored(first, 'new'))
   expect(text().input).toBe('half a thought')
   change(editBegun(message(1, 'new')), typed('new'), editStored(first, 'new'))
@@ -55,24 +55,24 @@ test('an edit puts aside what is being typed, and gives it back whatever the ans
   expect(text()).toMatchObject({ input: 'half a thought', editing: null })
 })
 
-test('a failed text comes back before what was typed since, with its reply', () => {
+test('a failed text is restored before what was typed since, with its reply', () => {
   const answered = message(7)
   change(replyBegun(answered), typed(' first '), sendingBegun, typed('second'))
   const { sendKey } = text().outgoing!
   change(sendingFailed(sendKey))
   expect(text()).toMatchObject({ input: 'first\nsecond', replyTo: answered })
-  // It had arrived after all.
+  // The text was stored after all.
   change(sendingDone(sendKey))
   expect(text().input).toBe('second')
 })
 
-test('during an edit, a failed text waits beside it', () => {
+test('during an edit, a failed text is set aside', () => {
   change(typed('first'), sendingBegun, editBegun(message(1, 'old')))
   change(sendingFailed(text().outgoing!.sendKey))
   expect(text()).toMatchObject({ input: 'old', aside: 'first' })
 })
 
-test('the same words are sent again under their key, unless the field was empty in between', () => {
+test('the same text is sent again with the same key, unless the field was emptied', () => {
   change(typed('hi'), sendingBegun)
   const { sendKey } = text().outgoing!
   change(sendingFailed(sendKey), sendingBegun)
@@ -81,7 +81,7 @@ test('the same words are sent again under their key, unless the field was empty 
   expect(text().outgoing!.sendKey).not.toBe(sendKey)
 })
 
-test('the stored draft keeps a text on its way, and never the words of an edited message', async () => {
+test('the stored draft includes a text that is being sent, but never that of an edit', async () => {
   change(typed('on its way'), sendingBegun, typed('next'), editBegun(message(1, 'old')))
   closeText(room)
   await settle()
@@ -91,7 +91,7 @@ test('the stored draft keeps a text on its way, and never the words of an edited
   expect(await stored()).toBe('next')
 })
 
-test('a stored draft fills an empty field only, and words that come with the room win', async () => {
+test('a stored draft fills only an empty field; a text given on opening replaces it', async () => {
   for (const id of ['a', 'b', 'c']) await saveChatDraft('mika', id, { text: 'stored' })
   await openText('a')
   expect(roomText('a').input).toBe('stored')
@@ -103,7 +103,7 @@ test('a stored draft fills an empty field only, and words that come with the roo
   expect(roomText('c').input).toBe('quick')
 })
 
-test('whoever signs out takes their texts along, also from a room that closes afterwards', async () => {
+test('signing out removes the texts, even in a room that closes afterwards', async () => {
   change(typed('secret'), sendingBegun)
   const { sendKey } = text().outgoing!
   await settle()

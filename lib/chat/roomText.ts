@@ -9,11 +9,11 @@ import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 /** A text on its way to the backend. */
 interface Outgoing {
-  /** Names this sending, so that the backend takes it only once. */
+  /** Identifies the message, so that the backend stores it only once. */
   sendKey: string
   text: string
   replyTo: ChatMessage | null
-  /** It failed and stands in the field again, though the backend may have it. */
+  /** True if it failed and is in the field again, although the backend may have stored it. */
   isBack?: boolean
 }
 
@@ -25,7 +25,7 @@ export interface RoomText {
   editing: ChatMessage | null
   replyTo: ChatMessage | null
   outgoing: Outgoing | null
-  /** The stored draft is in it; before that, nothing is stored over it. */
+  /** True once the stored draft is loaded. Before that, it must not be overwritten. */
   hasDraft: boolean
 }
 
@@ -44,20 +44,21 @@ type Step = (text: RoomText) => RoomText
 export const restoreFailedText = (current: string, failed: string): string =>
   current.trim() ? `${failed}\n${current}` : failed
 
-/** Takes it out again, when it had arrived after all. */
+/** Removes a restored text again, if it was stored after all. */
 const withoutSentText = (current: string, sent: string): string => {
   if (current.trim() === sent) return ''
   return current.startsWith(`${sent}\n`) ? current.slice(sent.length + 1) : current
 }
 
-/** Changes what the member wrote of their own, which an edit puts aside. */
+/** Changes the text of the next message, which is set aside during an edit. */
 const withOwnText = (text: RoomText, change: (own: string) => string): RoomText =>
   text.editing ? { ...text, aside: change(text.aside) } : { ...text, input: change(text.input) }
 
 export const typed =
   (input: string): Step =>
   (text) => {
-    // Whoever empties the field is done with what failed: the same words are a new message then.
+    // Emptying the field drops a failed text: if the same words are typed again, they are a new
+    // message.
     const isDone = !text.editing && !input.trim() && text.outgoing?.isBack
     return { ...text, input, outgoing: isDone ? null : text.outgoing }
   }
@@ -76,7 +77,7 @@ export const editBegun =
     input: message.body,
   })
 
-/** An edit was stored. Another one, or words typed since, stay as they are. */
+/** Ends an edit that was stored, unless another one has begun or more was typed since. */
 export const editStored =
   (edited: ChatMessage, body: string): Step =>
   (text) =>
@@ -86,7 +87,7 @@ export const replyBegun =
   (message: ChatMessage): Step =>
   (text) => ({ ...editEnded(text), replyTo: message })
 
-/** A reply that was given, or isn't wanted any more. One chosen meanwhile stays. */
+/** Ends a reply that was sent or cancelled, but not another one that was chosen meanwhile. */
 export const replyEnded =
   (message: ChatMessage | null): Step =>
   (text) =>
@@ -103,7 +104,7 @@ export const sendingBegun: Step = (text) => {
   }
 }
 
-/** `isMissing`: the backend doesn't have it, so that it can go out as a new message. */
+/** `isMissing`: the message is certainly not stored, so it can be sent as a new one. */
 export const sendingFailed =
   (sendKey: string, isMissing = false): Step =>
   (text) => {
@@ -116,7 +117,7 @@ export const sendingFailed =
     }
   }
 
-/** The message is there, whatever became of the answer to it. */
+/** The message is stored, even if the response to it was lost. */
 export const sendingDone =
   (sendKey: string): Step =>
   (text) => {
@@ -126,7 +127,7 @@ export const sendingDone =
     return outgoing.isBack ? withOwnText(done, (own) => withoutSentText(own, outgoing.text)) : done
   }
 
-/** What to keep of it on the phone. A text on its way is in it until it has arrived. */
+/** The draft to store on the phone. It includes a text that is being sent. */
 function draftToPersist({ input, aside, editing, outgoing }: RoomText): ChatDraft {
   const own = editing ? aside : input
   if (!outgoing) return { text: own }
@@ -155,11 +156,11 @@ const SAVE_AFTER_MS = 400
 
 const memberId = () => useSessionStore.getState().session?.user.id
 
-/** By conversation, so that late answers find their text, and two open rooms share it. */
+/** The texts by conversation: late responses find theirs, and two open rooms share one. */
 const useTexts = create<Record<string, RoomText>>()(() => ({}))
 const saves = new Map<string, ReturnType<typeof setTimeout>>()
 
-// Whoever signs out takes their texts along.
+// The texts are dropped when another member signs in, or nobody is signed in.
 useSessionStore.subscribe((now, before) => {
   if (now.session?.user.id !== before.session?.user.id) useTexts.setState({}, true)
 })
@@ -176,7 +177,7 @@ export function changeText(conversationId: string, step: Step): void {
   if (after === before) return
   useTexts.setState({ [conversationId]: after })
   clearTimeout(saves.get(conversationId))
-  // Closing the app must not take a text that is on its way.
+  // Saved at once, so that closing the app doesn't lose a text that is being sent.
   if (after.outgoing !== before.outgoing) return saveText(conversationId)
   saves.set(
     conversationId,
@@ -195,7 +196,7 @@ function saveText(conversationId: string): void {
   ).catch((error: unknown) => reportBackgroundFailure(error, '[chat] draft not saved', 'warning'))
 }
 
-/** For a room that opens; words that come with it win over the stored ones. */
+/** Loads the stored draft when a room opens. Given `words` are used instead of it. */
 export async function openText(conversationId: string, words?: string): Promise<void> {
   if (words) changeText(conversationId, typed(words))
   const uid = memberId()
@@ -204,7 +205,7 @@ export async function openText(conversationId: string, words?: string): Promise<
   if (memberId() === uid) changeText(conversationId, draftRead(draft))
 }
 
-/** For a room that closes: what was being edited or answered is let go, the text stays. */
+/** Ends an edit or a reply when a room closes, and keeps the text of the next message. */
 export function closeText(conversationId: string): void {
   changeText(conversationId, (text) => ({ ...editEnded(text), replyTo: null }))
   saveText(conversationId)

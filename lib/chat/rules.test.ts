@@ -6,7 +6,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 
 jest.mock('@/lib/core/backend/supabase', () => ({}))
 
-test('a group lists its owner, then who came first, then who is only invited', () => {
+test('a group lists its owner, then its members by time, then those only invited', () => {
   const member = (user_id: string, joined_at: string, accepted_at: string | null = joined_at) =>
     ({ user_id, joined_at, accepted_at }) as GroupMember
   const conversation_members = [
@@ -58,7 +58,7 @@ test.each([
   expect(bodyLine(body)).toBe(text)
 })
 
-test('a conversation without its other member is told by its title', () => {
+test('a conversation whose other member is gone is recognised by its title', () => {
   expect(inboxAvatarKind('dm', '玩家')).toBe('deleted')
   expect(inboxAvatarKind('dm', '玩家二號')).toBe('user')
   expect(inboxAvatarKind('group', '玩家')).toBe('group')

@@ -4,7 +4,7 @@ import { fetchUnreadConversations, hasUnreadConversation } from '@/lib/chat/unre
 
 const missing = { data: null, error: { code: 'PGRST202' } }
 
-/** A backend with these answers to the count and to the plain question. */
+/** A backend with these responses: for the count, and for whether anything is unread. */
 function backend(count: object, hasUnread?: unknown) {
   const rpc = (name: string) =>
     name === 'get_unread_conversation_count'
@@ -19,13 +19,13 @@ test.each([
   [{ data: '3', error: null }, undefined, { kind: 'count', count: 0 }, false],
   [missing, true, { kind: 'dot', hasUnread: true }, true],
   [missing, null, { kind: 'dot', hasUnread: false }, false],
-])('%j, then %j', async (count, hasUnread, unread, showsDot) => {
+])('with the count %j, then %j', async (count, hasUnread, unread, showsDot) => {
   const result = await fetchUnreadConversations(backend(count, hasUnread))
   expect(result).toEqual(unread)
   expect(hasUnreadConversation(result)).toBe(showsDot)
 })
 
-test('another failure has no second question', async () => {
+test('after any other error, there is no second request', async () => {
   const error = { code: '42501' }
   await expect(fetchUnreadConversations(backend({ error }, true))).rejects.toBe(error)
   expect(hasUnreadConversation(undefined)).toBe(false)

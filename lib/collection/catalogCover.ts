@@ -1,12 +1,12 @@
 import type { PostCover } from '@/lib/post/postRecords'
 
-/** A post that could stand for a product. */
+/** A post that could become the cover of a product. */
 export interface CoverCandidate {
   postId: string
   createdAt: string
   engagement: number
   postType: string
-  /** It shows on its author's profile alone. */
+  /** Shown only on its author's profile. */
   profileOnly: boolean
   username: string | null
   cover: PostCover
@@ -23,7 +23,7 @@ export type CatalogCoverChoice =
   | {
       kind: 'post'
       post: CoverCandidate
-      /** The other version that the post shows, if it isn't the one on the screen. */
+      /** The version that the post shows, if it isn't the one on the screen. */
       borrowedFrom: Omit<VersionCandidates, 'candidates'> | null
     }
   | { kind: 'placeholder' }
@@ -33,7 +33,7 @@ const COVER_POST_TYPES = ['photo', 'unbox', 'scene']
 const isCoverEligible = ({ cover, profileOnly, postType }: CoverCandidate): boolean =>
   !!cover.thumb && !cover.isNsfw && !profileOnly && COVER_POST_TYPES.includes(postType)
 
-/** Which of two posts makes the better cover: the more liked one, then the newer one. */
+/** Sorts the better cover first: the more liked post, then the newer one. */
 function compareCandidates(a: CoverCandidate, b: CoverCandidate): number {
   if (a.engagement !== b.engagement) return b.engagement - a.engagement
   const newer = Date.parse(b.createdAt) - Date.parse(a.createdAt)
@@ -44,7 +44,7 @@ function compareCandidates(a: CoverCandidate, b: CoverCandidate): number {
 export const pickCatalogCover = (candidates: readonly CoverCandidate[]): CoverCandidate | null =>
   candidates.filter(isCoverEligible).sort(compareCandidates)[0] ?? null
 
-/** The maker's picture, else the best photo of this version, else that of another one. */
+/** The maker's picture, else the best photo of this version, else the best of another version. */
 export function resolveCatalogCover({
   officialImageUrl,
   own,

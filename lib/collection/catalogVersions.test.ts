@@ -19,7 +19,7 @@ test.each([
   ['Figure Alpha ()', 'Figure Alpha', null],
   [`Alpha ${'x'.repeat(40)}`, 'Alpha', 'x'.repeat(40)],
   [`Alpha ${'x'.repeat(41)}`, 'Alpha', null],
-])('%j beside %j is the version %j', (name, baseName, label) => {
+])('%j as a version of %j gets the label %j', (name, baseName, label) => {
   expect(inferVariantLabel(name, baseName)).toBe(label)
 })
 
@@ -36,7 +36,7 @@ test('a group counts its approved versions', () => {
     { id: 'blue', base_item_id: 'base', status: null },
     { id: 'refused', base_item_id: 'base', status: 'rejected' },
     { id: 'orphan', base_item_id: 'elsewhere' },
-    // A base that is a version itself gathers no group.
+    // A version can't be the base of a group.
     { id: 'nested', base_item_id: 'red' },
   ]
   expect(Object.fromEntries(variantGroupSizes([...rows, { id: 'unread' }], rows))).toEqual({
@@ -57,7 +57,7 @@ const version = (id: string, name: string, is_base = false) => ({
   is_base,
 })
 
-test('versions follow their base by name, and none shows without a choice', () => {
+test('versions are sorted by name after their base, and hidden if there is no choice', () => {
   const base = version('base', 'Robot', true)
   const group = [version('c', 'Robot b'), version('b', 'Robot Z'), version('a', 'Robot b'), base]
   const order = (versions: typeof group, current = 'base') =>

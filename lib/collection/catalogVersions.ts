@@ -10,7 +10,7 @@ const OUTER_SEPARATORS = new RegExp(`^${SEPARATOR.source}+|${SEPARATOR.source}+$
 const isSeparator = (character: string | undefined) =>
   character !== undefined && SEPARATOR.test(character)
 
-/** How much both texts share at the front, up to and with a separator. */
+/** The length of the beginning that both texts share, up to and including a separator. */
 function sharedStart(a: string, b: string): number {
   let length = 0
   while (length < Math.min(a.length, b.length) && a[length] === b[length]) length++
@@ -18,7 +18,7 @@ function sharedStart(a: string, b: string): number {
   return length
 }
 
-/** How much both texts share at the end, from a separator on. */
+/** The length of the ending that both texts share, starting with a separator. */
 function sharedEnd(a: string, b: string): number {
   let length = 0
   while (length < Math.min(a.length, b.length) && a.at(-1 - length) === b.at(-1 - length)) length++
@@ -26,7 +26,7 @@ function sharedEnd(a: string, b: string): number {
   return length
 }
 
-/** What sets a version's name apart from that of its base item; null when nothing short does. */
+/** What a version's name adds to that of its base item; null if that is nothing or too long. */
 export function inferVariantLabel(
   name: string,
   baseName: string | null | undefined,
@@ -45,7 +45,7 @@ export function inferVariantLabel(
   return label && label.length <= LONGEST_LABEL ? label : null
 }
 
-/** The name of a version among its group. */
+/** The label of a version within its group. */
 export function resolveVariantLabel(
   item: { name: string; variant_label?: string | null },
   baseName: string | null | undefined,
@@ -85,11 +85,11 @@ export interface CatalogVersionEntry {
   id: string
   name: string
   variant_label: string | null
-  /** The one that the others are versions of. */
+  /** Whether the others are versions of this one. */
   is_base: boolean
 }
 
-/** A product's versions as a member reads them. */
+/** Identifies the cached versions of a product, which are kept apart for each member. */
 interface VersionGroup {
   rootId: string
   viewerId: string
@@ -103,7 +103,7 @@ async function fetchVersions(rootId: string, signal: AbortSignal): Promise<Catal
     .or(`id.eq.${rootId},base_item_id.eq.${rootId}`)
     .abortSignal(signal)
     .throwOnError()
-  // A base that isn't approved, or is a version itself, gathers no group.
+  // Only an approved item that isn't a version itself can be the base of a group.
   if (!data.some(({ id, base_item_id }) => id === rootId && !base_item_id)) return []
   return data.map(({ base_item_id, ...version }) => ({ ...version, is_base: !base_item_id }))
 }
@@ -117,7 +117,7 @@ export const useCatalogVersions = (group: VersionGroup | null) =>
 
 const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
-/** The versions as they are shown, the base first; null when there is no choice between any. */
+/** The versions in display order, the base first; null if there is nothing to choose from. */
 export function orderVersions(
   versions: readonly CatalogVersionEntry[],
   currentId: string,
@@ -132,7 +132,7 @@ export function orderVersions(
   )
 }
 
-/** What a version is called among the others of its group. */
+/** The label of a version, with its base item taken from `versions`. */
 export const versionLabel = (
   version: CatalogVersionEntry,
   versions: readonly CatalogVersionEntry[] = [],

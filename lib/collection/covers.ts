@@ -13,7 +13,7 @@ const COLLECTION_BUCKET = 'collection-images'
 const COLLECTION_PHOTO_LONG_EDGE = 512
 const COLLECTION_PHOTO_QUALITY = 0.7
 
-/** How long an address opens its photo, and when the next one is fetched. */
+/** How long a signed URL is valid, and after what time it is renewed. */
 const SIGNED_MS = 900_000
 const RENEWED_MS = 720_000
 
@@ -30,7 +30,7 @@ async function signPhoto(uid: string, path: string): Promise<string> {
   return url
 }
 
-/** The address of a private photo while it is on the screen. Each is signed by itself. */
+/** The signed URL of a private photo, which is renewed while the photo is on the screen. */
 export function useCollectionPhoto(uid: string, path: string | undefined) {
   const isOwn = isPrivatePath(uid, path)
   const query = useQuery({
@@ -38,7 +38,7 @@ export function useCollectionPhoto(uid: string, path: string | undefined) {
     queryFn: () => signPhoto(uid, path!),
     enabled: isOwn,
     staleTime: RENEWED_MS,
-    // Whoever comes back to it must not get one that has run out.
+    // The cache drops the URL before it expires, so that a later visit can't get an expired one.
     gcTime: SIGNED_MS - RENEWED_MS,
     refetchInterval: ({ state: { status, dataUpdatedAt } }) =>
       status === 'success' && Math.max(1000, dataUpdatedAt + RENEWED_MS - Date.now()),
@@ -60,7 +60,7 @@ export interface PickedCover {
   crop: CropFractions
 }
 
-/** Stores the chosen part of a picture in the owner's private folder. */
+/** Uploads the cropped picture to the owner's private folder. */
 export async function uploadCollectionPhoto(
   uid: string,
   { crop, ...picture }: PickedCover,

@@ -39,10 +39,10 @@ function failureText(action: ItemAction, error: unknown): string {
 
 const actionsKey = (id: string) => ['collection-item-action', id]
 
-/** Whether something is being done with an item: its dialog stays until that has ended. */
+/** Whether an action on an item is in progress. Its dialog stays open until then. */
 export const useIsItemBusy = (id: string) => useIsMutating({ mutationKey: actionsKey(id) }) > 0
 
-/** What the owner does with an item besides editing it, one thing at a time. */
+/** The owner's actions on an item, besides editing it. Only one should run at a time. */
 export function useItemActions(item: CollectionItemRecord) {
   const { id, user_id: uid } = item
   const asOwner = useOwnCollection(uid)
@@ -59,7 +59,7 @@ export function useItemActions(item: CollectionItemRecord) {
     },
   })
 
-  /** The backend says what linking made of the item; without that answer, the next read does. */
+  /** Loads the item as linking or unlinking left it. If that fails, the item is marked as stale. */
   async function showAnew({ client }: AuthOperation) {
     const changed = await getCollectionItem(id, client).catch(() => null)
     if (changed) await showItem(uid, id, changed)
@@ -107,7 +107,7 @@ export function useItemActions(item: CollectionItemRecord) {
           void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
         },
       }),
-    /** Keeps the item for the compose screen and gives the token under which it finds it. */
+    /** Hands the item to the compose screen. Returns the token that this screen finds it by. */
     handToCompose(): string | undefined {
       setFailure(undefined)
       try {
@@ -134,6 +134,6 @@ export type ItemActions = ReturnType<typeof useItemActions>
 interface Task {
   action: ItemAction
   write: (operation: AuthOperation) => Promise<void>
-  /** Only while the sign-in lasts. */
+  /** Called after the write, if the same member is still signed in. */
   done?: () => void
 }

@@ -45,7 +45,7 @@ test.each([
   expect(collectionName(item)).toBe(name || '未命名收藏')
 })
 
-test('an item of its own brand shows that', () => {
+test('an item shows its custom brand, else that of its product', () => {
   expect(collectionBrand({ ...ITEM, custom_brand: ' ' })).toBe('Acme')
   expect(collectionBrand({ ...ITEM, custom_brand: ' Own ' })).toBe('Own')
 })
@@ -58,7 +58,7 @@ test.each([
   [' 12 ', 12],
   ['007', 7],
   ['2147483647', 2_147_483_647],
-])('the typed price %j is %j', (price, purchase_price) => {
+])('the typed price %j is stored as %j', (price, purchase_price) => {
   expect(collectionFormPatch({ ...ownForm, price }, [])).toEqual({
     custom_name: 'Chair',
     custom_brand: null,
@@ -82,7 +82,7 @@ test.each([
   expect(() => collectionFormPatch({ ...ownForm, ...fields }, [])).toThrow(text)
 })
 
-test('a new item follows its product until it gets a name of its own', () => {
+test('a new item uses the name of its product until it gets one of its own', () => {
   const form = formOfNewItem(MODEL, '', 'owned')
   expect(collectionFormPatch(form, [])).toMatchObject({ custom_name: null, custom_brand: null })
   expect(collectionFormPatch({ ...form, name: '' }, [])).toMatchObject({ custom_name: null })

@@ -28,11 +28,11 @@ function collectionCustomName({ custom_name, name_unavailable }: Named): string 
   return name
 }
 
-/** What a post or a form begins with; empty for an item without a name. */
+/** The name that a post or a form starts with; empty for an item without a name. */
 export const collectionComposeName = (item: Named): string =>
   collectionCustomName(item) || (item.catalog_items?.name.trim() ?? '')
 
-/** While drawing: `useLiveText`. */
+/** Components call it through `useLiveText`. */
 export const collectionName = (item: Named): string =>
   collectionComposeName(item) || i18n.t('collection:v2.unnamed')
 
@@ -47,7 +47,7 @@ export const collectionBrand = ({
 export interface CollectionFormValues {
   name: string
   brand: string
-  /** What isn't the member's own follows the catalog. */
+  /** A name or brand that isn't custom follows the catalog. */
   nameIsCustom: boolean
   brandIsCustom: boolean
   allowUnnamed: boolean
@@ -103,10 +103,10 @@ const fieldsOf = (
   box_condition: form.condition,
 })
 
-/** An item as its form would send it unchanged. */
+/** The values that the form of an unchanged item would save. */
 export const fieldsOfItem = (item: CollectionItemRecord) => fieldsOf(formOfItem(item), item.photos)
 
-/** What a form says, or a refusal in words. */
+/** Returns the values to save. Throws a `UserFacingError` if a field is invalid. */
 export function collectionFormPatch(
   form: CollectionFormValues,
   photos: CollectionPhotoRecord[],
@@ -126,8 +126,9 @@ export function collectionFormPatch(
 }
 
 /**
- * What the form changes of its item: the other fields may be newer than what it began with. What was
- * sent before goes along, since a lost reply may have changed it.
+ * Returns only the fields that the form changes, since the others may be newer on the backend.
+ * Fields that were sent before are included: they may have been stored although the response was
+ * lost.
  */
 export function changedFields(
   item: CollectionItemRecord,

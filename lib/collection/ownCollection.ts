@@ -8,16 +8,18 @@ const sessionChanged = () => new UserFacingError(i18n.t('collection:v2.sessionCh
 export const isCollectionOwner = (uid: string) =>
   useSessionStore.getState().session?.user.id === uid
 
-/** A collection is private: nothing of it goes on once somebody else is signed in. */
+/** Throws unless the collection's owner is signed in: a collection is private. */
 export function assertCollectionOwner(uid: string): void {
   if (!isCollectionOwner(uid)) throw sessionChanged()
 }
 
 /**
- * Gives the function that reads and writes as the owner of a collection. What it is given ends with
- * the sign-in and with the component. It has to stand above the queries of a component, which read as
- * soon as it shows, and they must pass their signal on: whoever opens the same thing again would else
- * wait for the read of the closed one, which fails.
+ * Returns a function that runs requests as the owner of a collection. They fail once the member has
+ * signed out or the component has unmounted.
+ *
+ * Call this hook above a component's queries: its effect has to run before they start. The queries
+ * must pass their `signal` on. Otherwise, a component that is opened again would wait for the
+ * request of the closed one, which fails.
  */
 export function useOwnCollection(uid: string) {
   const begin = useAuthOperation('member')

@@ -7,7 +7,7 @@ import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
 import { postLists } from '@/lib/post/postCache'
 import { postCover } from '@/lib/post/savedPosts'
 
-/** A version with more posts than these offers to see all. */
+/** How many posts of a version are shown. If there are as many, a link leads to all of them. */
 export const SHOWCASE_SIZE = 20
 const ALL_PAGES = keyset('created_at', 'id', 24)
 
@@ -25,7 +25,7 @@ async function fetchShowcase(
     )
     .eq('catalog_item_id', catalogItemId)
     .eq('posts.status', 'active')
-    // The tags themselves have to be in the order of their posts: only the first ones come.
+    // Sorts the tags by the dates of their posts, because only the first tags are returned.
     .order('posts(created_at)', { ascending: false })
     .order('sort_order', { referencedTable: 'posts.post_images' })
     .limit(1, { referencedTable: 'posts.post_images' })
@@ -43,7 +43,7 @@ async function fetchShowcase(
   }))
 }
 
-/** The showcases of several versions, in their order; for members. */
+/** The newest posts of several versions, in the order of `versionIds`. Only for members. */
 export const useShowcases = (versionIds: readonly string[], isMember: boolean) =>
   useQueries({
     queries: versionIds.map((id) => ({

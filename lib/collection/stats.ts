@@ -14,7 +14,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 
 type Counts = [key: string, count: number][]
 
-/** A collection in figures. Lists begin with what there is most of. */
+/** The statistics of a collection. Lists start with the highest count, except `byCondition`. */
 export interface CollectionStatsRecord {
   total: number
   haveCount: number
@@ -24,7 +24,7 @@ export interface CollectionStatsRecord {
   pricedCount: number
   avgPrice: number | null
   maxPrice: number | null
-  /** In percent, of the owned items that tell it. */
+  /** The percentage of opened items, among the owned ones for which this is known. */
   openedPct: number | null
   byCategory: Counts
   topCats: Counts
@@ -33,7 +33,7 @@ export interface CollectionStatsRecord {
   byCondition: Counts
 }
 
-/** Gathers the items that don't tell their category, brand or scale. */
+/** The key for items without a category, brand or scale. */
 const COLLECTION_UNKNOWN_STAT = '__unknown__'
 
 interface StatsRow {
@@ -50,14 +50,14 @@ interface StatsRow {
   } | null
 }
 
-/** How often each key comes, the most frequent first. */
+/** Counts how often each key occurs, the most frequent first. */
 function countsOf(keys: readonly string[]): Counts {
   const counts = new Map<string, number>()
   for (const key of keys) counts.set(key, (counts.get(key) ?? 0) + 1)
   return [...counts].sort(([, a], [, b]) => b - a)
 }
 
-/** What `get_collection_stats` answers, from the items in the order in which they were added. */
+/** Computes the same as the database function `get_collection_stats`. Rows come oldest first. */
 function computeCollectionStats(rows: readonly StatsRow[]): CollectionStatsRecord {
   const byStatus = Object.fromEntries(
     COLLECTION_TABS.map((status) => [status, rows.filter((row) => row.status === status).length]),
@@ -97,7 +97,7 @@ function computeCollectionStats(rows: readonly StatsRow[]): CollectionStatsRecor
 export const percentOf = (count: number, total: number): number =>
   total ? Math.round((count / total) * 100) : 0
 
-/** The backend answers no more rows than these at once. */
+/** The backend returns at most 1000 rows per request. */
 const PAGES = keyset('created_at', 'id', 1000, { ascending: true })
 
 async function fetchStatsRows(
@@ -139,12 +139,13 @@ export function useCollectionStats(uid: string) {
         const { data } = await client.rpc('get_collection_stats').abortSignal(signal).throwOnError()
         return data as unknown as CollectionStatsRecord
       }),
-    // The flag comes a moment later: what was counted until then stays.
+    // The feature flag loads a moment later and changes the key. Until then, the first result
+    // stays.
     placeholderData: keepPreviousData,
   })
 }
 
-// What the keys are called. While drawing: `useLiveText` ------------------------------------------
+// Labels of the keys. Components call them through `useLiveText` ----------------------------------
 
 export const catLabel = (key: string): string =>
   key === COLLECTION_UNKNOWN_STAT ? i18n.t('collection:v2.unknownCategory') : labelOf(key)

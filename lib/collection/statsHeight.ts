@@ -1,12 +1,12 @@
 import AsyncStorage from '@react-native-async-storage/async-storage'
 import { useEffect, useState } from 'react'
 
-/** That of most cards, for members whose figures this phone hasn't shown yet. */
+/** The height of most cards, used until this phone has shown the member's own. */
 const USUAL_HEIGHT = 172
 
 const keyOf = (uid: string) => `collection:statsHeight:${uid}`
 
-/** How high the card with a member's figures was when it last showed, 0 for none: its place can be held. */
+/** The last height of the member's statistics card, to reserve its space; 0 if there was none. */
 export function useStatsHeight(uid: string): number {
   const [height, setHeight] = useState(USUAL_HEIGHT)
   useEffect(() => {

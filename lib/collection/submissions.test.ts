@@ -18,7 +18,7 @@ test.each([
     { category: 'suggest', suggestion: '軟膠', name: 'Robot', note: 'soft' },
     { category: 'other', name: 'Robot', note: '【建議新分類】軟膠\nsoft' },
   ],
-])('%j becomes %j', (fields, row) => {
+])('the form %j becomes the row %j', (fields, row) => {
   expect(submissionRow({ ...EMPTY_SUBMISSION, ...fields })).toEqual({
     brand: null,
     series: null,
@@ -40,7 +40,7 @@ test.each([
   expect(canSubmit({ ...EMPTY_SUBMISSION, ...fields })).toBe(isReady)
 })
 
-test('a category that is there under another name is recognised', () => {
+test('a suggested category that exists under another name is recognised', () => {
   expect(existingCategory(' 粘土人 ')).toBe('nendoroid')
   expect(existingCategory('')).toBeNull()
 })

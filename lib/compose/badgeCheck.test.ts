@@ -79,7 +79,7 @@ test('new badges are celebrated once, the latest first, and then count as seen',
   expect(await unseen()).toEqual([old])
 })
 
-test('a post is greeted, the first one as such, after what is already being celebrated', async () => {
+test('each new post is celebrated in turn, the first one with a title of its own', async () => {
   const crossPost = buildCrossPostPayload({ postId: 'p', imageCount: 1 })
   const post = { thumb: null, crossPost, openShareInstead: false }
   await addPost(backend, member)

@@ -15,12 +15,12 @@ import type { BadgeSummary } from '@/lib/profile/badges'
 import { refreshBadges } from '@/lib/profile/badgeWall'
 
 const DAY_MS = 86_400_000
-/** Badges that went unseen for longer are no news any more. */
+/** Badges that were earned longer ago are not celebrated. */
 const WINDOW_MS = 14 * DAY_MS
 /** The backend awards some badges with the post, others a minute later. */
 const CHECKS_AFTER_POST_MS = [1500, 65_000]
 
-/** Badges that were picked since the app started, as member and code. */
+/** Badges that were handled since the app started, each as "<member id> <badge code>". */
 const picked = new Set<string>()
 let isChecking = false
 
@@ -80,7 +80,7 @@ export async function checkBadgeCelebration(userId: string, now = Date.now()): P
   }
 }
 
-/** What is not marked is celebrated again after the next start. */
+/** Marks badges as seen. If that fails, they are celebrated again after the next app start. */
 async function markBadgesSeen(userId: string, codes: readonly string[]): Promise<void> {
   const { error } = await supabase
     .from('user_badges')
@@ -104,7 +104,7 @@ function cancelScheduledBadgeChecks() {
   scheduled = []
 }
 
-/** Looks for new badges whenever a member comes to the app; for its root. */
+/** Checks for new badges after sign-in and whenever the app becomes active. For the app's root. */
 export function useBadgeCelebration(): void {
   const { memberUid } = useGuestMode()
   useEffect(() => {

@@ -23,7 +23,7 @@ export interface PostCelebration {
 
 export interface BadgeCelebration {
   kind: 'badge'
-  /** The one earned last comes first. */
+  /** The newest first. */
   badges: readonly BadgeSummary[]
   onDismiss: () => void
 }
@@ -40,7 +40,7 @@ export function celebrate(item: PostCelebration | BadgeCelebration): void {
   useCelebrations.setState(({ queue }) => ({ queue: [...queue, added] }))
 }
 
-/** Ends the celebration that shows; a late call for another one changes nothing. */
+/** Ends the celebration that is shown. A call with another id does nothing. */
 export function finishCelebration(id: number): void {
   const [shown, ...waiting] = useCelebrations.getState().queue
   if (shown?.id !== id) return
@@ -55,7 +55,7 @@ const FIRST_POST_QUERY_TIMEOUT_MS = 2000
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
-/** Whether the member has exactly one post; false as well when that can't be told in time. */
+/** Whether the member has exactly one post. Also false when the query fails or takes too long. */
 async function fetchIsFirstPost(userId: string): Promise<boolean> {
   const counted = supabase
     .from('posts')
@@ -72,7 +72,7 @@ interface PublishedPost {
   openShareInstead: boolean
 }
 
-/** Greets the author of a new post, or goes on to sharing it. Never fails. */
+/** Celebrates a new post, or opens the sheet for sharing it instead. Never fails. */
 export async function celebratePostSuccess(userId: string, post: PublishedPost): Promise<void> {
   const { thumb, crossPost, openShareInstead } = post
   const isStillHere = () => useSessionStore.getState().session?.user.id === userId

@@ -19,7 +19,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('an item is handed over once, to its owner, within minutes and one sign-in', () => {
+test('an item is handed over once, to its owner, until it expires or the session ends', () => {
   const token = queueCollectionCompose(ITEM)
   expect(consumeCollectionCompose(token, 'other')).toBeNull()
   expect(consumeCollectionCompose(token, 'me')).toEqual(ITEM)
@@ -36,13 +36,13 @@ test('an item is handed over once, to its owner, within minutes and one sign-in'
   expect(consumeCollectionCompose(voided, 'me')).toBeNull()
 })
 
-test('of too many items the oldest is forgotten', () => {
+test('when too many items are waiting, the oldest is dropped', () => {
   const tokens = Array.from({ length: 21 }, () => queueCollectionCompose(ITEM))
   expect(consumeCollectionCompose(tokens[0]!, 'me')).toBeNull()
   expect(consumeCollectionCompose(tokens[1]!, 'me')).toEqual(ITEM)
 })
 
-test('an item joins a form by its tag, or by its name where the catalog lacks it', () => {
+test('an item is added to a form as a tag, or as its name if the catalog lacks it', () => {
   const { catalog: _, ...collectionSource } = ITEM
   const form = { caption: 'Hi', tags: [] }
   expect(mergeCollectionComposeFields(form, ITEM)).toEqual({

@@ -16,7 +16,7 @@ export interface CollectionComposeSource {
 }
 
 export interface CollectionHandoffValue extends CollectionComposeSource {
-  /** The approved catalog item behind it. */
+  /** The approved catalog item that it belongs to; null when there is none. */
   catalog: CatalogTag | null
 }
 
@@ -33,14 +33,14 @@ useSessionStore.subscribe((next, previous) => {
   tokens.clear()
 })
 
-/** Rises with every change of the sign-in. */
+/** Increases with every sign-in and sign-out. */
 export const collectionComposeEpoch = () => epoch
 
-/** Whether the member who was signed in at the epoch still is. */
+/** Whether the member is signed in, without a break since the given epoch. */
 export const isCollectionComposeSession = (ownerId: string | undefined, since: number): boolean =>
   since === epoch && !!ownerId && useSessionStore.getState().session?.user.id === ownerId
 
-/** Keeps an item for the compose screen; its token goes there as the route's `collectionHandoff`. */
+/** Keeps an item for the compose screen. Returns its token for the route's `collectionHandoff`. */
 export function queueCollectionCompose(value: CollectionHandoffValue): string {
   if (!value.collectionId || !isCollectionComposeSession(value.ownerId, epoch)) {
     throw new Error('collection compose owner mismatch')
@@ -54,7 +54,7 @@ export function queueCollectionCompose(value: CollectionHandoffValue): string {
   return token
 }
 
-/** Gives what a token stands for, once and only to its owner. */
+/** Returns the item behind a token: only once, and only to its owner. */
 export function consumeCollectionCompose(
   token: string,
   ownerId: string,
@@ -73,7 +73,7 @@ export class CollectionComposeSourceUnavailableError extends Error {
   }
 }
 
-/** Whether a post failed because its item is gone, found here or by the backend. */
+/** Whether a post failed because its collection item is gone, as the app or the backend found. */
 export function isCollectionComposeSourceUnavailable(error: unknown): boolean {
   if (error instanceof CollectionComposeSourceUnavailableError) return true
   const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown }
@@ -101,8 +101,8 @@ export async function verifyCollectionComposeSource(
 type MergeRefusal = 'tagLimit' | 'captionLimit'
 
 /**
- * Ties a form to an item: by a tag when the catalog knows it, else by its name in the caption.
- * What doesn't fit is refused as a whole.
+ * Links a form to a collection item: adds its tag if the catalog has the item, else its name to the
+ * caption. When there is no room for that, only the reason is returned.
  */
 export function mergeCollectionComposeFields<
   Form extends Pick<ComposeFormData, 'caption' | 'tags'>,
@@ -121,7 +121,7 @@ export function mergeCollectionComposeFields<
   return { ...form, caption, tags, collectionSource: source }
 }
 
-/** A draft's item, when draft and item belong to the member. */
+/** Returns a draft's collection item; null unless both the draft and the item are the member's. */
 export function draftCollectionComposeSource(
   draft: { ownerId?: unknown; collectionSource?: unknown },
   ownerId: string,

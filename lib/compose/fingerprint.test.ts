@@ -14,7 +14,7 @@ const photo = { uri: 'file:///a.jpg', width: 800, height: 600, crop: null }
 const video = { provider: 'youtube', video_id: 'v', url: 'u', is_short: false } as const
 const tag = (id: string) => ({ id, name: id, brand: null, series: null }) as never
 
-test('the text behind a fingerprint never changes, since fingerprints outlive the app', async () => {
+test('the hashed text never changes, since stored fingerprints outlive an app update', async () => {
   const form: ComposeFormData = {
     ...EMPTY_FORM,
     imgs: [{ ...photo, crop: { x: 0, y: 0.1234567, w: 1, h: 0.5 } }],

@@ -6,13 +6,13 @@ import type { PostPhoto } from '@/lib/post/postMedia'
 
 const sha256 = (text: string) => digestStringAsync(CryptoDigestAlgorithm.SHA256, text)
 
-/** What tells a photo from others: the address it was picked under, also after it was copied. */
+/** Identifies a photo by a hash of the URI that it was picked from; copies keep that identity. */
 export const composeImageIdentity = async ({ composeImageId, uri }: PostPhoto): Promise<string> =>
   composeImageId && /^[0-9a-f]{64}$/.test(composeImageId) ? composeImageId : sha256(uri)
 
 /**
- * Names what a form would publish. Fingerprints are stored and compared after restarts: the same
- * content must always give the same one, so the order of these fields is part of the format.
+ * Returns a hash of what a form would publish. It is stored and compared after restarts: the same
+ * content must always give the same hash, so the order of these fields is part of the format.
  */
 export async function composePublishFingerprint(
   form: ComposeFormData,

@@ -27,7 +27,7 @@ import { SCALES } from '@/lib/core/texts/options'
 
 interface AppliedTemplate {
   name: string
-  /** What of it was left out, and why. */
+  /** Messages that tell which parts of the template were left out, and why. */
   notices: string[]
   canRetryCategories: boolean
   before: TemplateFormState
@@ -46,7 +46,7 @@ export function useFormTemplates({ composeForm, isLocked }: FormTemplatesOptions
   const { templates, templatesError, reloadTemplates } = usePostTemplates()
   const { remote, reload: reloadCategories } = useCategories()
   const [applied, setApplied] = useState<AppliedTemplate | null>(null)
-  // It can be undone as long as nothing was written over it.
+  // A template can be undone only until one of its fields is edited.
   if (applied && !sameTemplateForm(form, applied.after)) setApplied(null)
   useFocusEffect(useCallback(() => () => setApplied(null), []))
 
@@ -80,7 +80,7 @@ export function useFormTemplates({ composeForm, isLocked }: FormTemplatesOptions
     AccessibilityInfo.announceForAccessibility(i18n.t('compose:template.undone'))
   }
 
-  /** What the bar is waiting for, and how to ask for it again. */
+  /** What the template bar is waiting for, with a retry if loading it has failed. */
   function hint(): { text: string; retry?: () => unknown } | null {
     if (isLocked) return null
     if (remote === 'pending') return { text: i18n.t('compose:template.hint.categoriesLoading') }

@@ -88,7 +88,7 @@ test('texts and links are joined without repeats, and never cut through a charac
   expect(plan(text(`${'x'.repeat(39)}🤖`)).text).toBe('x'.repeat(39))
 })
 
-test('other kinds of things are counted', () => {
+test('unsupported items are counted', () => {
   const video = { value: 'content://media/1', shareType: 'video' }
   expect(plan(video, null, text(undefined as never))).toEqual({ ...NOTHING, unsupported: 3 })
 })
@@ -102,7 +102,7 @@ test.each([
   ['(tabs) share post', 'remove'],
   ['share post', 'replaceAtSelf'],
   ['(tabs)', 'none'],
-])('among the screens %s the way out is %s', (names, exit) => {
+])('with the screens "%s", the share screen closes by "%s"', (names, exit) => {
   const routes = names.split(' ').map((name) => ({ key: name, name }))
   expect(decideShareExit(routes, 'share')).toBe(exit)
 })

@@ -6,24 +6,24 @@ const ANDROID_PACKAGE = 'com.tandrelix.app'
 /** The screen that takes in what other apps share. */
 export const SHARE_INCOMING_PATH = '/share-incoming'
 
-/** The address under which the phone opens the app with a share. */
+/** The deep link with which the system opens the app for a share. */
 const SHARE_ADDRESS = new RegExp(`^${APP_SCHEME}://expo-sharing/?(?:[?#].*)?$`, 'is')
 
-/** Turns the address of an incoming share into its screen's path; leaves all others alone. */
+/** Maps the deep link of an incoming share to its screen's path. Other links stay unchanged. */
 export function mapSystemPath<Path>(path: Path): Path | typeof SHARE_INCOMING_PATH {
   const isShare = typeof path === 'string' && SHARE_ADDRESS.test(path.trim())
   return isShare ? SHARE_INCOMING_PATH : path
 }
 
-/** Something shared, as the phone hands it over; other apps decide what it says. */
+/** A shared item as the system delivers it. Its content comes from another app: don't trust it. */
 export interface SharedItem {
   value: unknown
   shareType: string
 }
 
 /**
- * Whether a content address leads to the app's own private files, which no other app may have
- * read and published. One that can't be read clearly counts as own.
+ * Whether a `content://` URI points to the app's own private files: another app must not be able to
+ * have them published. A URI that can't be parsed counts as own.
  */
 export function isOwnContentAuthority(uri: string): boolean {
   const written = /^content:\/\/([^/?#]*)/i.exec(uri)?.[1]
@@ -36,13 +36,13 @@ export function isOwnContentAuthority(uri: string): boolean {
   }
 }
 
-/** The address under which a shared photo may be read, or null. */
+/** Returns the URI of a shared photo, or null if the photo must not be read. */
 export function acceptSharedImageUri({ value }: SharedItem): string | null {
   const uri = typeof value === 'string' ? value.trim() : ''
   return /^content:\/\//i.test(uri) && !isOwnContentAuthority(uri) ? uri : null
 }
 
-/** Only an address names a video: a word of eleven letters could be an id, too. */
+/** Only URLs count as videos: any word of eleven letters could also be a video id. */
 const YOUTUBE_ADDRESS =
   /^\S*(?<=^|[/.])(?:youtube\.com|youtu\.be|youtube-nocookie\.com)(?=[/:?#]|$)\S*$/i
 
@@ -111,7 +111,7 @@ export function planIncomingShare(
 export type ShareExit =
   'none' | 'resetToTabs' | 'dismissToTabs' | 'replace' | 'remove' | 'replaceAtSelf'
 
-/** How the screen of the route leaves its navigator, by what else lies there. */
+/** Decides how the share screen closes, depending on the other routes in its navigator. */
 export function decideShareExit(
   routes: readonly { key: string; name: string }[],
   routeKey: string | undefined,

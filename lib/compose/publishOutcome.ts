@@ -16,17 +16,17 @@ import { postWriteMessage } from '@/lib/post/postWrite'
 
 type Outcome<Kind extends PublishOutcome['kind']> = Extract<PublishOutcome, { kind: Kind }>
 
-/** The screen that an outcome is told on, and what has become of it since the post was sent. */
+/** The screen from which a post was sent, and whether it has changed since. */
 export interface PublishScreen {
   operation: AuthOperation
   /** What was to be published. */
   form: ComposeFormData
-  /** The screen is in front and shows the same form as then. */
+  /** Whether the screen has kept its focus and its form is unchanged. */
   isSeen: () => boolean
   isFormUnchanged: () => boolean
   change: (changes: Partial<ComposeFormData>) => void
   publishAgain: (confirmed: string) => void
-  /** Goes home, unless something else is waiting for the form; false then. */
+  /** Opens the home screen. Returns false and stays if something else is waiting for the form. */
   leave: () => boolean
   opensShareSheet: () => boolean
 }

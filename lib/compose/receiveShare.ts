@@ -26,8 +26,8 @@ function readItems(): SharedItem[] {
 type SharedPhoto = ShareHandoffValue['images'][number]
 
 /**
- * Copies a shared photo to the app's cache, since the other app may take it back at any time. The
- * copy's name is the app's own: the one that comes with a share could lead to any other file.
+ * Copies a shared photo to the app's cache, since the other app may withdraw it at any time. The
+ * copy gets a new name: the one that comes with a share could point to any other file.
  */
 async function takePhoto(address: string): Promise<SharedPhoto | null> {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -46,7 +46,7 @@ async function takePhoto(address: string): Promise<SharedPhoto | null> {
   }
 }
 
-/** Makes what another app shared ready for the compose form; false when nothing of it can be used. */
+/** Queues what another app shared for the compose form. Returns false if none of it can be used. */
 export async function receiveShare(uid: string): Promise<boolean> {
   const { imageUris, ...plan } = planIncomingShare(readItems(), LIMITS)
   const photos = await Promise.all(imageUris.map(takePhoto))

@@ -61,7 +61,7 @@ test('what no longer exists is left out and counted', () => {
     droppedScale: '1/5',
     droppedShelves: 1,
   })
-  // A list that has not loaded proves nothing.
+  // Until the categories are loaded, a missing one may still exist.
   expect(apply({}, gone, { categoriesRemote: 'error' })).toMatchObject({
     droppedCategories: 0,
     unverifiedCategories: 1,
@@ -82,7 +82,7 @@ test.each([
   })
 })
 
-test('a template whose parts are all there changes nothing', () => {
+test('a template whose parts are all in the form already changes nothing', () => {
   const full = { cats: ['b', 'a'], caption: 'x', nsfw: true, shelfSel: ['s1'] }
   expect(apply(full, templateFromForm({ ...FORM, ...full })).changed).toBe(false)
   expect(sameTemplateForm({ ...FORM, ...full, cats: ['a', 'b'] }, { ...FORM, ...full })).toBe(true)
@@ -97,7 +97,7 @@ test.each([
   expect(validateTemplateName(name)).toBe(problem)
 })
 
-test('the proposed name is free and fits', () => {
+test('the proposed name is unused and short enough', () => {
   const numbered = (n: number) => `Template ${n}`
   const long = 'x'.repeat(25)
   expect(defaultTemplateName(long, [], numbered)).toBe('x'.repeat(20))
@@ -105,7 +105,7 @@ test('the proposed name is free and fits', () => {
   expect(defaultTemplateName(' ', ['Template 1', 'Template 2'], numbered)).toBe('Template 3')
 })
 
-test('too many categories are told before anything else', () => {
+test('too many categories are reported before any other problem', () => {
   const categories = Array.from({ length: 31 }, (_, n) => `c${n}`)
   const caption = 'x'.repeat(2001)
   expect(validateTemplateFields({ ...TEMPLATE, categories, caption })).toBe('tooManyCategories')
@@ -113,7 +113,7 @@ test('too many categories are told before anything else', () => {
   expect(validateTemplateFields(TEMPLATE)).toBeNull()
 })
 
-test('moving a template also mends gaps and ties', () => {
+test('moving a template also repairs gaps and duplicates in the order', () => {
   const list = [0, 0, 5].map((sort_order, n) => ({ id: `t${n}`, sort_order }))
   expect(planReorder(list, 0, 'down')).toEqual([
     { id: 't0', sort_order: 1 },

@@ -60,7 +60,7 @@ export function validateTemplateFields(
   return isInvalid ? 'invalid' : null
 }
 
-/** Trims the one blank, too, that `trim` leaves. */
+/** Like `trim`, but also removes the control character U+0085 (next line). */
 export const normalizeTemplateName = (name: string) => name.replace(/^[\s\x85]+|[\s\x85]+$/g, '')
 
 export const truncateTemplateName = (name: string, max = MAX_TEMPLATE_NAME) =>
@@ -72,7 +72,7 @@ export function validateTemplateName(name: string): 'empty' | 'tooLong' | null {
   return length > MAX_TEMPLATE_NAME ? 'tooLong' : null
 }
 
-/** A free name to start with: the first category's, or a numbered one. */
+/** Proposes an unused name: the label of the first category, or a numbered one. */
 export function defaultTemplateName(
   label: string | null,
   existing: readonly string[],
@@ -89,10 +89,10 @@ export function defaultTemplateName(
   return base
 }
 
-/** What a template is measured against when it is applied. */
+/** The values that exist now; what a template has beyond them is left out. */
 interface TemplateApplyContext {
   categories: readonly string[]
-  /** With `ok`, a code that is missing from `categories` is no longer one. */
+  /** Only with `ok` does a code that is missing from `categories` count as deleted. */
   categoriesRemote: 'pending' | 'ok' | 'error'
   shelves: readonly string[]
   scales: readonly string[]
@@ -142,7 +142,7 @@ export function applyTemplateToForm(
   }
 }
 
-/** Null when there is no room for the template's text. */
+/** Adds the template's text to a caption. Null when there is no room for it. */
 function mergeCaption(caption: string, added: string): string | null {
   const outline = added.trimEnd()
   if (caption.includes(outline.trim())) return caption
@@ -163,7 +163,7 @@ export const sameTemplateForm = (a: TemplateFormState, b: TemplateFormState) =>
 
 export type MoveDirection = 'up' | 'down'
 
-/** The places to write when a template swaps with its neighbour, gaps and ties mended as well. */
+/** Returns the rows to write when a template swaps with its neighbour. Repairs gaps and ties. */
 export function planReorder(
   list: readonly { id: string; sort_order: number }[],
   index: number,

@@ -46,7 +46,7 @@ const stored = async () => {
   return data!
 }
 
-test('templates are added at the end up to the limit; a known name is replaced after a question', async () => {
+test('templates are added at the end, up to the limit; replacing one asks first', async () => {
   for (let n = 0; n < MAX_TEMPLATES; n++) expect(await save(`T${n}`)).toBe('created')
   expect(await save('one more')).toBe('limit')
   expect(ask).not.toHaveBeenCalled()
@@ -59,7 +59,7 @@ test('templates are added at the end up to the limit; a known name is replaced a
   ])
 })
 
-test('what another device renamed meanwhile is not overwritten', async () => {
+test('a template that another device renamed meanwhile is not overwritten', async () => {
   await save('A')
   const renamed = async () => {
     await member.client.from('post_templates').update({ name: 'B' }).eq('owner_id', member.id)
@@ -69,7 +69,7 @@ test('what another device renamed meanwhile is not overwritten', async () => {
   expect(await stored()).toEqual([{ name: 'B', scale: '1/6', sort_order: 0 }])
 })
 
-test('a save that the phone sent twice is one new template', async () => {
+test('a save that is sent twice creates one template', async () => {
   const { fetch } = globalThis
   globalThis.fetch = async (input, init) => {
     if (init?.method === 'POST' && String(input).includes('post_templates'))
@@ -83,7 +83,7 @@ test('a save that the phone sent twice is one new template', async () => {
   expect(await stored()).toHaveLength(1)
 })
 
-test('a template of which every answer was lost counts as saved', async () => {
+test('a template that is stored counts as saved, even if every response was lost', async () => {
   loseReply('/post_templates', 2)
   expect(await save('Unheard')).toBe('created')
   expect(await stored()).toHaveLength(1)

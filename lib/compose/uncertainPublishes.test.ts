@@ -15,7 +15,7 @@ const KEY = 'draft:v1:mei:post-uncertain'
 const fingerprint = (n: number) => n.toString(16).padStart(64, '0')
 const yes = () => true
 
-test('attempts made at once are all remembered, the newest ones longest', async () => {
+test('parallel attempts are all remembered; beyond the limit, the oldest are dropped', async () => {
   const attempts = Array.from({ length: MAX_POST_PUBLISH_UNCERTAINTIES + 1 }, (_, n) =>
     fingerprint(n),
   )
@@ -27,13 +27,13 @@ test('attempts made at once are all remembered, the newest ones longest', async 
   expect(await loadPostPublishUncertainties('mei')).not.toContain(attempts[5])
 })
 
-test('nothing is written for a member who has left meanwhile', async () => {
+test('nothing is written for a member who has signed out meanwhile', async () => {
   let asked = 0
   await rememberPostPublishUncertainty('mei', fingerprint(1), () => ++asked < 2)
   expect(await storage.getItem(KEY)).toBeNull()
 })
 
-test('a spoilt list fails until it is repaired, which keeps what is good of it', async () => {
+test('a damaged list fails until it is repaired, which keeps its valid entries', async () => {
   await storage.setItem(KEY, JSON.stringify([fingerprint(1), 7]))
   await expect(loadPostPublishUncertainties('mei')).rejects.toThrow()
   const repair = () => repairPostPublishUncertainties('mei', [fingerprint(2), fingerprint(1)], yes)

@@ -3,7 +3,7 @@ import AsyncStorage from '@react-native-async-storage/async-storage'
 import { draftKey } from '@/lib/core/forms/drafts'
 import { inOrder } from '@/lib/core/inOrder'
 
-/** More attempts than this are not remembered; the oldest go first. */
+/** How many attempts are remembered at most. Beyond that, the oldest are dropped. */
 export const MAX_POST_PUBLISH_UNCERTAINTIES = 50
 
 const FINGERPRINT = /^[0-9a-f]{64}$/
@@ -13,8 +13,8 @@ const isFingerprint = (value: unknown): value is string =>
 const known = new Map<string, Set<string>>()
 
 /**
- * What a member has published since the app started, or may have, by fingerprint. All their forms share
- * it: what one has published may still stand in another.
+ * The fingerprints of posts that a member has published, or may have, since the app started. All
+ * forms of the member share the set: what one has published may still be in another.
  */
 export function knownPublishes(uid = ''): Set<string> {
   if (!known.has(uid)) known.set(uid, new Set())
@@ -29,7 +29,7 @@ const write = (uid: string, fingerprints: readonly string[]) =>
     JSON.stringify(fingerprints.slice(-MAX_POST_PUBLISH_UNCERTAINTIES)),
   )
 
-/** The posts, by fingerprint, of which nobody knows whether they were published; oldest first. */
+/** Reads the fingerprints of posts that may have been published; the oldest first. */
 export async function loadPostPublishUncertainties(uid: string): Promise<string[]> {
   const text = await AsyncStorage.getItem(uncertaintyKey(uid))
   if (text === null) return []
@@ -38,7 +38,7 @@ export async function loadPostPublishUncertainties(uid: string): Promise<string[
   throw new Error('post uncertainty metadata unavailable')
 }
 
-/** Changes the list, one change after another; `isCurrent` drops those of a member who left. */
+/** Changes the stored list, one change at a time. Writes nothing once `isCurrent` returns false. */
 const change = (
   uid: string,
   isCurrent: () => boolean,
@@ -58,7 +58,7 @@ export const rememberPostPublishUncertainty = (
 ): Promise<void> =>
   change(uid, isCurrent, (list) => (list.includes(fingerprint) ? list : [...list, fingerprint]))
 
-/** For a post that was certainly not published, or that the member has seen published. */
+/** Removes a fingerprint: its post certainly failed, or is no longer in any draft or form. */
 export const forgetPostPublishUncertainty = (
   uid: string,
   fingerprint: string,
@@ -66,7 +66,7 @@ export const forgetPostPublishUncertainty = (
 ): Promise<void> =>
   change(uid, isCurrent, (list) => list.filter((remembered) => remembered !== fingerprint))
 
-/** Writes a list that can't be read anew, with what is still good of it; true when it had to. */
+/** Rewrites a damaged list with its valid entries and the given ones. Returns whether it had to. */
 export const repairPostPublishUncertainties = (
   uid: string,
   fingerprints: readonly string[],

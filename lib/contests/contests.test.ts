@@ -22,7 +22,7 @@ const contest = (fields: object = {}) => parseContest({ id: 'c', ...fields })!
 const at = (year: number, month: number, day: number, hour = 12) =>
   new Date(year, month - 1, day, hour).toISOString()
 
-test('a reply is read as far as the app understands it', () => {
+test('unknown or invalid parts of a response are replaced by defaults', () => {
   expect(parseContest({ id: '' })).toBeNull()
   expect(
     contest({
@@ -46,11 +46,11 @@ test.each([
   [at(2025, 3, 1), at(2025, 4, 15), '2025.03.01 — 04.15'],
   [at(2025, 3, 1), null, '2025.03.01'],
   [null, at(2025, 4, 15), ''],
-])('a contest from %s to %s', (submission_start_at, published_at, period) => {
+])('the period of a contest from %s to %s', (submission_start_at, published_at, period) => {
   expect(contestPeriod(contest({ submission_start_at, published_at }))).toBe(period)
 })
 
-test('the schedule tells what is known, and what comes next', () => {
+test('the schedule shows the known dates and the next one', () => {
   const review = contest({
     phase: 'review',
     submission_end_at: at(2025, 3, 5),
@@ -64,7 +64,7 @@ test('the schedule tells what is known, and what comes next', () => {
   expect(contestNote(contest({ phase: 'upcoming' })).key).toBe('upcomingNoDate')
 })
 
-test('the hub begins with the contest that invites most', () => {
+test('the hub shows contests open for entries first, then those open for votes', () => {
   const phases = ['upcoming', 'voting', 'submission', 'published', 'draft'] as const
   const order = activeContests(phases.map((phase) => ({ phase })))
   expect(order.map(({ phase }) => phase)).toEqual(['submission', 'voting', 'upcoming'])
@@ -78,7 +78,7 @@ test.each([
   [129_600, { days: 1, hours: 12 }],
 ])('voting for %s seconds', (seconds, length) => expect(votingLength(seconds)).toEqual(length))
 
-test('past contests go by the season in which they ended', () => {
+test('past contests are grouped by the season in which they ended', () => {
   const ended = [at(2025, 4, 1), at(2025, 3, 2), at(2024, 12, 24), at(2024, 1, 2)]
   const { items, next } = parseHistoryPage({
     items: ended.map((published_at, id) => ({ id: `c${id}`, published_at })),
@@ -91,7 +91,7 @@ test('past contests go by the season in which they ended', () => {
   expect(next).toBeNull()
 })
 
-test('results stand by rank, with ties marked and what was not voted for at the end', () => {
+test('results are sorted by rank, with ties marked and entries without votes last', () => {
   const shown = { available: true, post_id: 'p' }
   const results = parseContestResults({
     id: 'c',
@@ -131,7 +131,7 @@ test('results stand by rank, with ties marked and what was not voted for at the 
   expect(parseContestResults({ id: 'c' })).toBeNull()
 })
 
-test('votes whose entry is gone can still be taken back', () => {
+test('votes for an entry that is gone can still be withdrawn', () => {
   const card = { entry_id: 'e', post_id: 'p' }
   const { votes } = parseMyVotes({
     votes: [{ vote_id: '1', ...card }, { vote_id: '2', unavailable: true, ...card }, card],
@@ -142,7 +142,7 @@ test('votes whose entry is gone can still be taken back', () => {
   ])
 })
 
-test('an appeal names its case, and ends at its deadline', () => {
+test('an appeal names its case, and is possible until its deadline', () => {
   const deadline = at(2025, 3, 5)
   expect(appealOpen(deadline, Date.parse(deadline) - 1)).toBe(true)
   expect(appealOpen(deadline, Date.parse(deadline))).toBe(false)
@@ -156,7 +156,7 @@ test('an appeal names its case, and ends at its deadline', () => {
   })
 })
 
-test("a refusal reads in the backend's words, in the reader's language", async () => {
+test("a known refusal by the backend is shown in the reader's language", async () => {
   await i18n.changeLanguage('en')
   const hint = 'CONTEST_ENTRY_SHOWCASE'
   expect(contestErrorMessage({ message: 'x', hint }, 'Later')).toMatch(/showcase/i)

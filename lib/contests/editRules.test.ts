@@ -81,13 +81,13 @@ test.each([
   expect(imagesChanged([one, two], after)).toBe(changed)
 })
 
-test('videos count in their order', () => {
+test('a new order of videos counts as a change', () => {
   expect(videosChanged(['a', 'b'], ['a', 'b'])).toBe(false)
   expect(videosChanged(['a', 'b'], ['b', 'a'])).toBe(true)
   expect(videosChanged(['a'], [])).toBe(true)
 })
 
-test('a reply is read as far as it makes sense', () => {
+test('invalid parts of a response count as missing', () => {
   expect(parseConstraints([])).toBeNull()
   expect(
     parseConstraints({

@@ -5,22 +5,22 @@ import { assertOnline } from '@/lib/core/backend/writes'
 import type { CropFractions } from '@/lib/core/images/crop'
 import { isSameCrop } from '@/lib/core/images/crop'
 
-/** A contest that has a say in how a post may change. */
+/** A contest that restricts how a post may be edited. */
 export interface ContestRefRecord {
   contest_id: string
   slug: string
   name: I18nTextRecord
 }
 
-/** What the contests that a post is entered in ask of an edit. */
+/** How the contests that a post was entered in restrict its editing. */
 export interface ContestConstraintsRecord {
   post_id: string
-  /** Past the deadline: pictures, videos and text stay until the results are out. */
+  /** After the deadline, pictures, videos and text can't be changed until the results are out. */
   locked: boolean
   lock_contests: ContestRefRecord[]
-  /** Running contests that the post leaves when it turns sensitive or moves to the profile. */
+  /** Running contests that the post leaves if it turns sensitive or only shows on the profile. */
   withdraw_ack: ContestRefRecord[]
-  /** Announced contests that stop showing the post when its pictures change. */
+  /** Contests with published results that stop showing the post if its pictures change. */
   image_ack: ContestRefRecord[]
 }
 
@@ -69,7 +69,7 @@ export type ContestEditDecision =
   | { kind: 'blocked'; contests: ContestRefRecord[]; what: 'media' | 'caption' | 'both' }
   | { kind: 'confirm'; withdraw: ContestRefRecord[]; image: ContestRefRecord[]; ack: string[] }
 
-/** Whether an edit may be saved as it is, and what its author has to accept for it. */
+/** Whether an edit can be saved, is blocked, or needs the author's consent to its consequences. */
 export function decideContestEdit(
   constraints: ContestConstraintsRecord | null,
   changes: ContestEditChanges,
@@ -80,7 +80,7 @@ export function decideContestEdit(
   const turnsPrivate = changes.turnsSensitive || changes.turnsProfileOnly
   const withdraw = turnsPrivate ? constraints.withdraw_ack : []
 
-  // An edit that takes the post out of the contest may change anything along with it.
+  // The lock doesn't apply to an edit that withdraws the post from the contest.
   if (constraints.locked && !withdraw.length && (mediaChanged || captionChanged)) {
     const what = mediaChanged && captionChanged ? 'both' : mediaChanged ? 'media' : 'caption'
     return { kind: 'blocked', contests: constraints.lock_contests, what }
@@ -96,7 +96,7 @@ interface StoredImage {
   crop: CropFractions | null
 }
 
-/** Compares the pictures by their places: another order is a change. */
+/** Whether any picture, its crop or the order of the pictures has changed. */
 export const imagesChanged = (
   before: readonly StoredImage[],
   after: readonly (StoredImage | { added: true })[],

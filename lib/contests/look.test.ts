@@ -5,7 +5,7 @@ test.each([
   ['empty', 'olive'],
   ['', 'sand'],
   ['abc', 'olive'],
-  // Its hash is above 2^31, where a signed reading would pick another tone.
+  // Its hash is above 2^31: as a signed number, it would give another tone.
   ['3f2504e0-4f89-11d3-9a0c-0305e82c3301', 'rust'],
 ])('the contest "%s" has the tone %s on every phone', (id, tone) => {
   expect(fallbackTone(id)).toBe(tone)
@@ -19,7 +19,7 @@ test.each([
   ['Extraordinarily', 60, 20, 28],
   ['Spring Championship', 168, 22, 30],
   ['Unmeasured', undefined, 26, 36],
-])('the title "%s" in %s points', (title, width, fontSize, lineHeight) => {
+])('the size of the title "%s" in %s points', (title, width, fontSize, lineHeight) => {
   expect(heroTitleSize(title, width)).toEqual({ fontSize, lineHeight })
 })
 
@@ -28,7 +28,7 @@ test.each([
   ['été', 'É', 'serif'],
   ['…!', '', 'serif'],
   ['かき氷', 'か', undefined],
-])('the name "%s" shows "%s"', (name, letter, font) => {
+])('the name "%s" has the monogram "%s"', (name, letter, font) => {
   expect(monogram(name)).toBe(letter)
   expect(contestFontFamily(name)).toBe(font)
 })

@@ -19,7 +19,7 @@ const IMPACTS = ['votes_struck', 'entry_disqualified', 'honor_correction'] as co
 const APPEAL_STATES = ['open', 'decided', 'rejected'] as const
 const APPEAL_OUTCOMES = ['granted', 'denied'] as const
 
-/** A word that the app knows; others show nothing. */
+/** Returns the value if the app knows it, else null. */
 const known = <Word extends string>(words: readonly Word[], value: unknown): Word | null =>
   words.find((word) => word === value) ?? null
 
@@ -76,7 +76,7 @@ export function parseNotice(value: unknown): ContestNoticeRecord | null {
   }
 }
 
-/** Read anew whenever it is opened, and forgotten after: decisions change. */
+/** Not cached, since decisions can change. */
 export const contestNoticeQuery = (id: string) =>
   queryOptions({
     queryKey: ['contest-notice', id],
@@ -89,11 +89,11 @@ export const contestNoticeQuery = (id: string) =>
     gcTime: 0,
   })
 
-/** Whether a decision still stands against the member, who may then appeal. */
+/** Whether a sanction is in force, so that the member may appeal. */
 export const isSanctionActive = ({ decision }: Pick<ContestNoticeRecord, 'decision'>) =>
   decision !== 'overturned' && decision !== 'no_action'
 
-/** Whether an appeal is still in time; without a deadline, it is. */
+/** Whether an appeal is still possible. Without a valid deadline, it always is. */
 export function appealOpen(deadline: string | null, now: number): boolean {
   const end = Date.parse(deadline ?? '')
   return Number.isNaN(end) || now < end

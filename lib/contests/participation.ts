@@ -36,10 +36,10 @@ export const parseMyParticipation = (value: unknown): ContestParticipationRecord
   })
 
 const RETRY_MS = 300_000
-/** When a backend of an older version said last that it lacks the procedure. */
+/** When the backend last reported that it lacks the database function, as older versions do. */
 let missingSince: number | undefined
 
-/** Puts the answer together contest by contest; one that can't be read is left out. */
+/** Collects the same data contest by contest. Contests that can't be loaded are left out. */
 async function gatherParticipation(): Promise<ContestParticipationRecord[]> {
   const contests = await queryClient.fetchQuery(contestListQuery(false))
   const records = await Promise.all(

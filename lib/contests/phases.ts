@@ -1,7 +1,7 @@
 import type { ContestHistoryItemRecord, ContestRecord } from '@/lib/contests/contests'
 import { stamp } from '@/lib/core/clock'
 
-/** In the order of a contest's life; the backend moves it on, or ends it early. */
+/** All phases in order. The backend moves a contest to the next one, or aborts it. */
 export const CONTEST_PHASES = [
   'draft',
   'upcoming',
@@ -40,7 +40,7 @@ const votingStart = (contest: Schedule) =>
 
 const yearOf = (at: string) => new Date(at).getFullYear()
 
-/** From the first entry to the results. */
+/** The dates from the start of submissions to the results. */
 export function contestPeriod(contest: Schedule): string {
   const start = contest.submission_start_at
   const from = stamp(start, 'YYYY.MM.DD')
@@ -53,7 +53,7 @@ export function contestPeriod(contest: Schedule): string {
   return `${from} — ${stamp(end, yearOf(start) === yearOf(end) ? 'MM.DD' : 'YYYY.MM.DD')}`
 }
 
-/** The next moment of a contest, under its key among the texts of the timeline. */
+/** The next date of a contest, with the key of its label in the timeline. */
 export function contestWhen(contest: Schedule) {
   const moments = {
     submission: ['submissionEnd', contest.submission_end_at],
@@ -69,7 +69,7 @@ export function contestWhen(contest: Schedule) {
   return moment?.[1] && stamp(moment[1], 'MM.DD') ? { key: moment[0], at: moment[1] } : null
 }
 
-/** What the hub says below a contest: a key of its notes, with their values. */
+/** The note below a contest in the hub: its text key and the values to insert. */
 export function contestNote(contest: Schedule & Pick<ContestRecord, 'max_votes_per_user'>) {
   const time = (at: string | null) => stamp(at, 'MM.DD HH:mm')
   const note = (key: NoteKey, at = '', count = 0) => ({ key, at, count })
@@ -99,7 +99,7 @@ type NoteKey =
   | 'aborted'
   | 'draft'
 
-/** What a contest invites to. */
+/** The main action that a contest offers in a phase. */
 export const contestCta = (phase: ContestPhase) =>
   phase === 'submission'
     ? 'enter'
@@ -117,7 +117,7 @@ const HUB_ORDER: readonly ContestPhase[] = [
   'upcoming',
 ]
 
-/** The contests that are on, the most inviting one first. */
+/** The current contests: those open for entries first, then those open for votes. */
 export const activeContests = <Contest extends { phase: ContestPhase }>(
   contests: readonly Contest[],
 ): Contest[] => HUB_ORDER.flatMap((phase) => contests.filter((contest) => contest.phase === phase))
@@ -133,7 +133,7 @@ export interface Season {
 const historyEndedAt = (item: ContestHistoryItemRecord) =>
   (item.status === 'published' ? item.published_at : item.aborted_at) ?? item.ended_at
 
-/** The season in which a contest ended; December counts to the winter of its own year. */
+/** The season in which a contest ended. December belongs to the winter of the same year. */
 export function seasonOf(item: ContestHistoryItemRecord): Season | null {
   const at = historyEndedAt(item)
   if (!at || !stamp(at, 'MM.DD')) return null
@@ -159,7 +159,7 @@ const range = (from: string | null, to: string | null) =>
     .filter(Boolean)
     .join(' — ')
 
-/** The dates of a contest, under their keys among the labels of the schedule. */
+/** The dates of a contest, with the keys of their labels in the schedule. */
 export const scheduleBlocks = (contest: Schedule) =>
   [
     {
@@ -173,7 +173,7 @@ export const scheduleBlocks = (contest: Schedule) =>
     } as const,
   ].filter((block) => block.text)
 
-/** How long one may vote, in whole hours; null for next to nothing. */
+/** The length of the voting phase in days and hours; null if it rounds to 0 hours. */
 export function votingLength(seconds: number | null): { days: number; hours: number } | null {
   const hours = Math.round((seconds ?? 0) / 3600)
   return hours < 1 ? null : { days: Math.floor(hours / 24), hours: hours % 24 }

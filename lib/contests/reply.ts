@@ -1,8 +1,8 @@
 import type { I18nTextRecord } from '@/lib/contests/texts'
 import { APP_LOCALES } from '@/lib/core/texts/i18n'
 
-// The contests' procedures answer JSON. What is missing or of another kind reads as absent: an app
-// that is older than the backend shows what it understands.
+// The database functions for contests return JSON. Missing fields and unexpected types count as
+// absent, so that an older app still shows what it understands.
 
 export type Fields = Record<string, unknown>
 
@@ -13,14 +13,14 @@ export const textOrNull = (value: unknown): string | null =>
   typeof value === 'string' ? value : null
 export const textOf = (value: unknown, otherwise = ''): string => textOrNull(value) ?? otherwise
 
-/** What tells a record from others; without one, there is no record. */
+/** The id of a record; null if it has none, which makes the record invalid. */
 export const idOf = (value: unknown): string | null => textOrNull(value) || null
 
 export const numberOrNull = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
 export const numberOf = (value: unknown, otherwise = 0): number => numberOrNull(value) ?? otherwise
 
-/** The elements of a list that can be read, in their order. */
+/** Parses the elements of a list, and leaves out those that can't be read. */
 export const listOf = <Item>(
   value: unknown,
   read: (element: Fields, index: number) => Item | null,

@@ -6,11 +6,11 @@ test.each([
   [{ 'zh-Hant': ' ', en: 'B', ja: 'C' }, 'zh-Hant', 'B'],
   [{ en: 'B', ja: 'C' }, 'ja-JP', 'C'],
   [{}, 'en', ''],
-])('%j for a reader of %s', (texts, language, text) => {
+])('the text in %j for a reader of %s', (texts, language, text) => {
   expect(pickText(texts, language)).toBe(text)
 })
 
-test('a translated column takes the place of the plain one in its own language only', () => {
+test('a translated column replaces the plain one only for readers of its language', () => {
   expect(localizedText({ ja: 'A' }, 'F', 'zh-Hant')).toBe('F')
   expect(localizedText({ ja: 'A' }, 'F', 'ja-JP')).toBe('A')
   expect(localizedText({ ja: ' ' }, null, 'ja')).toBeNull()

@@ -3,13 +3,13 @@ import { hasCjk } from '@/lib/contests/look'
 const MAX = 26
 const MIN = 20
 const LINES_MAX = 4
-/** A last line shorter than this part of the width looks left over. */
+/** The shortest last line that looks good, as a part of the width. */
 const LAST_LINE_MIN = 0.4
 const LINE_HEIGHT = 1.38
-/** Some faces are wider than others, and a word that doesn't fit is broken. */
+/** A margin for words that are wider in some fonts: a word that doesn't fit is broken. */
 const WORD_MARGIN = 1.15
 
-/** Widths in units of the font size, near enough for every face of the phone. */
+/** The approximate width of a character in any font, in units of the font size. */
 function characterWidth(character: string): number {
   if (hasCjk(character)) return 1
   if (character === ' ') return 0.3
@@ -17,10 +17,10 @@ function characterWidth(character: string): number {
   return /[iljtf.,;:'!|·]/.test(character) ? 0.34 : 0.56
 }
 
-// Lines may break between any two of the first kind, and around words.
+// Lines can break between any two CJK characters (the first kind), and between words.
 const TOKENS = /[\u2e80-\ud7af\uf900-\uffef]|[^\s\u2e80-\ud7af\uf900-\uffef]+|\s+/g
 
-/** The widths of the lines that a text takes. */
+/** Estimates how a text breaks into lines, and returns the width of each. */
 export function simulateLines(text: string, fontSize: number, width: number): number[] {
   const lines: number[] = []
   let line = 0
@@ -47,13 +47,13 @@ const sized = (fontSize: number) => ({
   lineHeight: Math.round(fontSize * LINE_HEIGHT),
 })
 
-/** The largest size at which a title's words stay whole. */
+/** The largest font size at which no word of the title is broken. */
 function wordSize(title: string, width: number): number {
   const longest = Math.max(...simulateLines(title, 1, 0))
   return Math.max(MIN, Math.min(MAX, Math.floor(width / (longest * WORD_MARGIN))))
 }
 
-/** The largest size at which a title fits and ends well, known before anything is drawn. */
+/** Estimates the largest font size at which a title fits and its last line isn't too short. */
 export function heroTitleSize(title: string, width: number | undefined) {
   if (!width || width <= 0 || !title) return sized(MAX)
   let fitting: number | undefined

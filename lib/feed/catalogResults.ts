@@ -24,7 +24,7 @@ export interface ResultPage<Row> {
   next_cursor?: PublicCursor
 }
 
-/** Adds how many versions each item has. The results show without, should the read fail. */
+/** Adds how many versions each item has. If that can't be read, the results show without it. */
 async function withVersionCounts(rows: CatalogRow[], signal: AbortSignal): Promise<CatalogRow[]> {
   if (!rows.length) return rows
   const baseIds = rows.map((row) => row.base_item_id).filter(Boolean)

@@ -27,7 +27,7 @@ const openDiscover = (initialUrl: string) =>
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-test('Discover leads back to the post that opened it, also by the system', () => {
+test('Discover leads back to the post that opened it, also with the system back button', () => {
   rememberCategorySource({ code: '1/12', kind: 'scale', postId: 'p1' })
   const app = openDiscover('/discover?scale=1%2F12')
   expect(screen.getByText('back to the post')).toBeVisible()
@@ -35,7 +35,7 @@ test('Discover leads back to the post that opened it, also by the system', () =>
   expect(app.getPathname()).toBe('/post/p1')
 })
 
-test('the way back ends with the first control that is used', () => {
+test('the link back to the post disappears once a control is used', () => {
   rememberCategorySource({ code: 'figma', postId: 'p1' })
   const app = openDiscover('/discover?category=figma')
   fireEvent.press(screen.getByText('newest'))
@@ -43,12 +43,12 @@ test('the way back ends with the first control that is used', () => {
   expect(app.getSearchParams()).toEqual({})
 })
 
-test('of parameters that come together, only those that count stay in the route', () => {
+test('parameters that another one overrides are removed from the route', () => {
   const app = openDiscover('/discover?scale=1%2F12&category=figma&pick=category')
   expect(app.getSearchParams()).toEqual({ scale: '1/12' })
 })
 
-test('a post that opened something else offers no way back', () => {
+test('there is no link back to a post that opened Discover with another filter', () => {
   rememberCategorySource({ code: 'figma', postId: 'p1' })
   openDiscover('/discover?scale=1%2F12')
   expect(screen.queryByText('back to the post')).toBeNull()

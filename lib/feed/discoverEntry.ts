@@ -48,7 +48,7 @@ export function readScaleParam(value: unknown): string | undefined {
   return SCALES.find((scale) => scale === text)
 }
 
-/** A category code; whether there is such a category is for `checkCategoryCode`. */
+/** A well-formed category code. `checkCategoryCode` tells whether the category exists. */
 export function readCategoryParam(value: unknown): string | undefined {
   const code = textParam(value)?.trim()
   if (!code || code.length > LONGEST_CODE) return undefined
@@ -139,12 +139,12 @@ export function takeCategorySource(): CategorySource | undefined {
 type ChipTarget = { category: string } | { scale: string } | { tag: string }
 type DiscoverTarget = ChipTarget | { pick: 'category' }
 
-/** What Discover may still hold from an earlier visit has to go. */
+/** Clears the parameters that Discover may still have from an earlier visit. */
 const NO_PARAMS = { category: undefined, scale: undefined, tag: undefined, pick: undefined }
 
 /**
- * Opens Discover on what a chip of a card names, or with its categories to pick from; false when
- * the tap was a second one.
+ * Returns a function that opens Discover with the filter of a card's chip, or with the category
+ * picker. It returns false when it ignores the second tap of a double tap.
  */
 export function useOpenDiscover() {
   const push = useGuardedPush()
@@ -161,7 +161,7 @@ function sourceOf(chip: ChipTarget, postId: string): CategorySource {
   return { code: customTagSearchTerm(chip.tag), postId, kind: 'tag' }
 }
 
-/** The same from a post's own screen, to which Discover then offers the way back. */
+/** Like `useOpenDiscover`, for a post's own screen: Discover then offers a link back to it. */
 export function useOpenDiscoverFromPost(postId: string) {
   const push = useGuardedPush()
   return (chip: ChipTarget): boolean => {

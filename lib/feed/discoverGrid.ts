@@ -23,7 +23,7 @@ export interface PostTile {
   crop: CropFractions | null
   width: number | null
   height: number | null
-  /** There are more pictures than the first. */
+  /** Whether the post has more than one picture. */
   multi: boolean
   is_nsfw: boolean
 }
@@ -81,7 +81,7 @@ const gridRows = () =>
     .eq('status', 'active')
     .eq('profile_only', false)
 
-/** The cursor behind a page of the newest posts. */
+/** The cursor for what follows a page of the newest posts; null after the last page. */
 function cursorAfter(page: readonly { id: string; created_at: string }[]): KeysetCursor | null {
   const last = page.length < PAGE_SIZE ? undefined : page.at(-1)
   return last ? { ts: last.created_at, id: last.id } : null

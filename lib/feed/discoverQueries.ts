@@ -43,7 +43,7 @@ const resultPaging = {
   getNextPageParam: (lastPage: ResultPage<unknown>) => lastPage.next_cursor,
 }
 
-/** All pages as one list. Pages may share items when the list moved on between them. */
+/** All pages as one list, without duplicates: new items can shift the list between two reads. */
 const allItems = <Row extends { id: string }>({ pages }: InfiniteData<ResultPage<Row>, unknown>) =>
   uniqueById(pages.flatMap((page) => page.items))
 
@@ -126,7 +126,7 @@ export function useDiscoverQueries({
     salePostsQ,
     catalogQ,
     usersQ,
-    /** Reads the grid again, with what stands above it and between its posts. */
+    /** Refetches the grid, with the posts for sale above it and the news between its posts. */
     refreshPosts: () => {
       if (hasNews) void botTilesQ.refetch()
       if (wantSalePosts) void salePostsQ.refetch()
@@ -144,7 +144,7 @@ export function useDiscoverResults(discover: DiscoverControls) {
     sort,
     cat,
     scale,
-    // Without its category, the grid would show posts that nobody asked for.
+    // While the category is pending, the grid would show the posts of all categories.
     wantPosts: (mode === 'posts' || mode === 'both') && !pendingCategory,
     wantSalePosts: mode === 'both' && !pendingCategory,
     wantCatalog: mode === 'catalog',

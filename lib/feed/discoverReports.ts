@@ -6,7 +6,7 @@ import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import { guideScope, markGuide, onceThisSession } from '@/lib/feed/discoveryGuide'
 
-/** Tells analytics what is searched for, and the guide that a category was found. */
+/** Reports searches and category filters to analytics, and category filters also to the guide. */
 export function useDiscoverReports(
   { searchTerm, mode, sort, cat, pendingCategory, filterSeq, filterSource }: DiscoverControls,
   { postsQ }: DiscoverResults,

@@ -56,7 +56,7 @@ test.each<[string, DiscoverParams, Partial<DiscoverState>]>([
   expect(enter(params)).toMatchObject(expected)
 })
 
-test('a category waits for the list that may hold it, and then counts as chosen once', () => {
+test('a category waits until the category list is loaded, and then counts as chosen once', () => {
   const waiting = enter({ category: 'new' }, used, 'pending')
   expect(waiting).toMatchObject({ cat: null, pendingCategory: 'new' })
   expect(enter({ category: 'new' }, waiting, 'error')).toBe(waiting)
@@ -67,7 +67,7 @@ test('a category waits for the list that may hold it, and then counts as chosen 
   expect(applyEntry(found, readEntry({ category: 'new' }), () => 'valid')).toBe(found)
 })
 
-test('the same chip starts anew only after a control has been used', () => {
+test('the same chip takes effect again only after a control has been used', () => {
   const params = { category: 'figma' }
   const entered = enter(params)
   expect(spentParams(params, readEntry(params), entered)).toEqual([])
@@ -86,11 +86,11 @@ test.each<[DiscoverParams, string[]]>([
   [{ scale: '1/12', category: 'figma' }, ['category']],
   [{ pick: 'category' }, ['pick']],
   [{ scale: 'huge' }, ['scale']],
-])('of the parameters %j these go: %j', (params, gone) => {
+])('of the parameters %j, these are removed: %j', (params, gone) => {
   expect(spentParams(params, readEntry(params), enter(params))).toEqual(gone)
 })
 
-test('a category picked after the home card opened the picker is told apart once', () => {
+test('a category picked after the home card opened the picker is marked as such once', () => {
   const picked = chooseCategory(enter({ pick: 'category' }), 'figma')
   expect(picked).toMatchObject({ cat: 'figma', filterSource: 'home_card' })
   expect(chooseCategory(picked, null)).toMatchObject({ cat: null, filterSource: 'picker' })

@@ -17,7 +17,7 @@ export interface DiscoverState {
   sort: DiscoverSort
   cat: string | null
   scale: string | null
-  /** The category picker is open; what is searched for in it, and in which group. */
+  /** Whether the category picker is open, the search text in it, and its selected group. */
   open: boolean
   catQuery: string
   catRegion: CategoryDisplayGroup | null
@@ -25,10 +25,10 @@ export interface DiscoverState {
   /** The part of the route that was applied last. */
   appliedEntryKey: string | undefined
   appliedPick: string | undefined
-  /** What another screen asked for is in force: no control has been used since. */
+  /** True while the filter that the route has set applies: until a control is used. */
   entryActive: boolean
   entryQuery: string | undefined
-  /** Asked for by the route, but the list of categories is still loading. */
+  /** The category that the route asks for, while the list of categories is still loading. */
   pendingCategory: string | null
   unknownCategoryNotice: boolean
   pickerFromHomeCard: boolean
@@ -71,7 +71,7 @@ const PARAMS = ['category', 'scale', 'tag', 'pick'] as const
 type DiscoverParam = (typeof PARAMS)[number]
 export type DiscoverParams = { [name in DiscoverParam]?: string | string[] }
 
-/** What the route asks for; a tag hides the rest, and a scale all but the tag. */
+/** Reads the route's parameters. A tag overrides all others; a scale overrides all but the tag. */
 export function readEntry(params: DiscoverParams) {
   const tag = readQueryParam(params.tag)
   const scale = tag ? undefined : readScaleParam(params.scale)
@@ -83,7 +83,7 @@ export function readEntry(params: DiscoverParams) {
 }
 export type RouteEntry = ReturnType<typeof readEntry>
 
-/** The start of a visit that another screen began. */
+/** The state in which Discover starts when another screen opens it. */
 function entryStart(): Partial<DiscoverState> {
   const { q, filterOpen, ...start } = categoryEntryReset()
   return {
@@ -103,7 +103,7 @@ const chosen = (cat: string | null, filterSource: DiscoverState['filterSource'])
   filterSeq: ++lastFilterSeq,
 })
 
-/** Applies what is new in the route; the same state when nothing is. */
+/** Applies new parameters of the route. Returns the same object if there are none. */
 export function applyEntry(
   state: DiscoverState,
   entry: RouteEntry,
@@ -139,7 +139,7 @@ export function applyEntry(
   return next
 }
 
-/** Parameters that have done their work: the same ones, sent again, then start anew. */
+/** The parameters to remove from the route, so that the same ones take effect when sent again. */
 export function spentParams(
   params: DiscoverParams,
   entry: RouteEntry,
@@ -155,7 +155,7 @@ export function spentParams(
   })
 }
 
-/** Ends what the route asked for, as every control does. */
+/** Ends the filter that the route has set, as every control does. */
 export const releaseEntry = (state: DiscoverState): DiscoverState => ({
   ...state,
   entryActive: false,
@@ -172,7 +172,7 @@ export const chooseCategory = (state: DiscoverState, cat: string | null): Discov
 
 const SHORTEST_TERM = 2
 
-/** What is searched for, given the text as it was when the typing paused. */
+/** The term to search for. `settledText` is the text at the last pause in typing. */
 export function searchTermOf(
   { searchText, entryQuery, entryActive }: DiscoverState,
   settledText: string,

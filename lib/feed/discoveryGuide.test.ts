@@ -20,7 +20,7 @@ import {
 } from '@/lib/feed/discoveryGuide'
 
 const fresh = useGuideStore.getState()
-/** The app started anew, over what is stored. */
+/** Restarts the app: only what is stored is left. */
 const restart = () => useGuideStore.setState(fresh, true)
 const stored = async (scope: GuideScope) =>
   parseGuideFlags(await AsyncStorage.getItem(guideStorageKey(scope)))
@@ -94,7 +94,7 @@ test.each<[string, GuideFlags, Partial<GuideSession>, boolean]>([
   expect(decideHint('chipHint', ready(flags), 'guest', { ...unseen, ...info })).toBe(expected)
 })
 
-test('the card teaches what is left', () => {
+test('the card explains only what the reader has not done yet', () => {
   expect(cardVariant({})).toBe('both')
   expect(cardVariant({ completedCategory: true })).toBe('market')
   expect(cardVariant({ completedMarket: true })).toBe('category')
@@ -108,7 +108,7 @@ test.each([
   ['{"cardShown":"true","chipHintShown":true,"other":true}', { chipHintShown: true }],
 ])('stored flags %s', (text, flags) => expect(parseGuideFlags(text)).toEqual(flags))
 
-test('a card is on show for one stay on the home screen, and in no later run', async () => {
+test('a card shows during one visit to the home screen, and not after a restart', async () => {
   const slot = () => {
     const snapshot = useGuideStore.getState()
     return decideHomeSlot('none', snapshot, 'guest', sessionInfo('guest', snapshot))
@@ -129,7 +129,7 @@ test('a card is on show for one stay on the home screen, and in no later run', a
   expect(slot()).toBeNull()
 })
 
-test('flags marked while loading join the stored ones; a slow read of another reader is dropped', async () => {
+test('flags set while loading are merged; a slow read of another reader is ignored', async () => {
   await AsyncStorage.setItem(guideStorageKey('guest'), '{"cardDismissed":true}')
   await AsyncStorage.setItem(guideStorageKey('member:a'), '{"cardShown":true}')
   const slow = setGuideScope('guest')
@@ -146,7 +146,7 @@ test('flags marked while loading join the stored ones; a slow read of another re
   expect(await stored('guest')).toEqual({ cardDismissed: true })
 })
 
-test('what cannot be read is not overwritten', async () => {
+test('flags that cannot be read are not overwritten', async () => {
   await AsyncStorage.setItem(guideStorageKey('guest'), '{"cardShown":true}')
   jest.spyOn(AsyncStorage, 'getItem').mockRejectedValueOnce(new Error('full'))
   await setGuideScope('guest')

@@ -30,7 +30,7 @@ export type GuideScope = `member:${string}` | 'guest'
 /** What the guide did since the app started; it is stored nowhere. */
 interface GuideRun {
   shown: Partial<Record<GuideScope, readonly GuideSurface[]>>
-  /** One hint at most in a run, whoever reads. */
+  /** The hint that was shown since the app started: only one, even if another member signs in. */
   hint: GuideHint | null
   checklistSeen: readonly GuideScope[]
   endedCardStays: readonly GuideScope[]
@@ -77,7 +77,7 @@ export function parseGuideFlags(text: string | null | undefined): GuideFlags {
   )
 }
 
-/** Each write carries every flag, so they must arrive in order; a lost one costs little. */
+/** Each write contains all flags, so writes must run in order. A failed one does little harm. */
 function storeFlags(scope: GuideScope, flags: GuideFlags): void {
   const text = JSON.stringify(flags)
   const key = guideStorageKey(scope)
@@ -137,7 +137,7 @@ export function markChecklistSeen(scope = useGuideStore.getState().scope): void 
     changeRun({ checklistSeen: [...checklistSeen, scope] })
 }
 
-/** The reader left the home screen: a card that was on show there does not come back. */
+/** Call it when the reader leaves the home screen: a card that was shown there doesn't return. */
 export function endCardStay(): void {
   const { scope, run } = useGuideStore.getState()
   if (!scope || !run.shown[scope]?.includes('card') || run.endedCardStays.includes(scope)) return
@@ -189,7 +189,7 @@ type Decided = Pick<GuideSnapshot, 'scope' | 'status' | 'flags'>
 const isReadyFor = (scope: GuideScope | null, { status, scope: loaded }: Decided) =>
   !!scope && loaded === scope && status === 'ready'
 
-/** The block above the first post: the checklist goes first, and never both in one run. */
+/** What to show above the first post. The checklist has priority; both never show in one run. */
 export function decideHomeSlot(
   checklist: ChecklistVisibility,
   snapshot: Decided,
@@ -205,7 +205,7 @@ export function decideHomeSlot(
   return flags.cardShown && !isOnShow ? null : 'discovery'
 }
 
-/** Whether a hint shows: once started it stays for the run, and no second one starts. */
+/** Whether to show a hint. Once shown, it stays until the app closes, and no other one shows. */
 export function decideHint(
   hint: GuideHint,
   snapshot: Decided,

@@ -4,7 +4,7 @@ import { useOpenDiscover } from '@/lib/feed/discoverEntry'
 import { usePostLike, usePostSave } from '@/lib/post/ownMarks'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
-/** What a card of the home feed does by itself: it opens screens, likes and saves. */
+/** The actions of a card in the home feed that need no dialog: opening screens, likes and saves. */
 export function useFeedActions() {
   const push = useGuardedPush()
   const signInFirst = usePublicAuthAction()

@@ -48,7 +48,7 @@ export function useOnboardingProgress(uid: string | undefined) {
   })
 }
 
-/** For whatever changes whom a member follows. */
+/** Call it after a member has followed or unfollowed somebody. */
 export async function invalidateFollowingProgress(cache: QueryClient, uid: string): Promise<void> {
   await Promise.all(
     [postLists.firstSteps(uid), postLists.memberStats(uid), postLists.feed('following')].map(
@@ -66,7 +66,7 @@ export function useGettingStartedDismissal(uid: string | undefined) {
     queryFn: async () => (await AsyncStorage.getItem(gettingStartedDismissKey(uid!))) === '1',
     enabled: !!uid,
     staleTime: Infinity,
-    // The device answers without a network.
+    // The device's own storage also works offline.
     networkMode: 'always',
   })
 

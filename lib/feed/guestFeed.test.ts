@@ -11,7 +11,7 @@ const news = { id: 'news', author_id: NEWS_BOT_UID }
 const post = { id: 'post', author_id: 'somebody' }
 const cursor = (offset: number) => ({ seed: 'kept', offset })
 
-test('pages of nothing but news are passed over, three at most', async () => {
+test('pages that contain only news are skipped, three at most', async () => {
   read.mockImplementation(async (_params, after) => ({
     items: [news],
     next_cursor: cursor(((after as { offset: number } | null)?.offset ?? 0) + 20),
@@ -34,7 +34,7 @@ test.each([
   expect(read).toHaveBeenCalledTimes(1)
 })
 
-test('news posts are gathered until there are enough', async () => {
+test('news posts are read page by page until there are enough', async () => {
   read.mockResolvedValue({ items: [news, news], next_cursor: cursor(2) })
   expect(await fetchGuestBotPosts(3)).toHaveLength(3)
   expect(read).toHaveBeenCalledTimes(2)

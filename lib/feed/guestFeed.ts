@@ -11,13 +11,13 @@ import { newSeed, type FeedSort, type SeedHolder } from '@/lib/feed/feedOrder'
 import { NEWS_BOT_UID, withoutNewsBot } from '@/lib/feed/news'
 import type { PostRecord } from '@/lib/post/postRecords'
 
-/** Reads for one page, should the first ones bring nothing but news. */
+/** The most requests for one page, in case the first ones return only news. */
 const PAGE_TRIES = 3
 
-/** The feed in one order, or in all. */
+/** The query key for the feed in one order, or in all orders. */
 export const guestFeedKey = (...sort: [] | [FeedSort]) => ['guest-feed', ...sort]
 
-/** The seed that a cursor carries goes on for the pages after it. */
+/** Returns the seed in a cursor, which the following pages have to use as well. */
 function seedOf(cursor: PublicCursor): string | undefined {
   const seed = typeof cursor === 'object' && cursor && 'seed' in cursor ? cursor.seed : undefined
   return typeof seed === 'string' ? seed : undefined

@@ -20,7 +20,7 @@ import type { PostRecord } from '@/lib/post/postRecords'
 /** Picks the one card whose chips get the hint: the first with a category that comes into view. */
 export function useChipHint(showChipHint: boolean) {
   const [heldPost, setHeldPost] = useState<string | null>(null)
-  // Changes with every card that scrolls by, which must not draw the whole screen anew.
+  // A ref, since it changes while scrolling, which must not render the whole screen again.
   const candidate = useRef<string | null>(null)
   const isLooking = useLatestRef(showChipHint && !heldPost)
   useEffect(() => {

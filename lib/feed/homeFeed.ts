@@ -16,7 +16,7 @@ import type { PostRecord } from '@/lib/post/postRecords'
 export type LatestSort = Exclude<FeedSort, 'random'>
 export type FeedTabName = FeedTab | 'latest'
 
-/** Which posts the home feed shows. The latest tab is the explore tab in an order of time. */
+/** Which posts the home feed shows. The latest tab is the explore tab, sorted by time. */
 export function useFeedView() {
   const { isGuestReader } = useGuestMode()
   const [tab, setTab] = useState<FeedTab>('explore')
@@ -51,14 +51,14 @@ export type FeedView = ReturnType<typeof useFeedView>
 interface HomeFeedView {
   tab: FeedTab
   sort: FeedSort
-  /** Of the random order; read anew for every page. */
+  /** The seed of the random order. It is read again for every page. */
   seedRef: { current: string }
 }
 
-/** A new array for each render would have the whole list mixed and laid out anew. */
+/** A constant: a new array for each render would rebuild the whole list every time. */
 const NO_PAGES: PostRecord[][] = []
 
-/** The home feed of whoever reads it: its source of pages, and the list to show. */
+/** The home feed of a member or a guest: the query for its pages, and the list to show. */
 export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
   const { isGuestReader } = useGuestMode()
   const memberFeed = useMemberFeed(tab, sort, seedRef)
@@ -69,7 +69,7 @@ export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
   const { news, refreshNews } = useNewsPosts(tab, pages.length)
   const posts = homeFeedPosts({ tab, pages, news, hasNextPage: source.hasNextPage })
 
-  /** Begins anew, in the random order with another one. Until that has come, the list stays. */
+  /** Reloads the list from the top, a random one with a new seed. Keeps the old list until then. */
   const refresh = async () => {
     const shown = seedRef.current
     if (tab === 'explore' && sort === 'random') seedRef.current = newSeed()
@@ -82,8 +82,8 @@ export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
 const CARDS_AHEAD = 4
 
 /**
- * Makes the function that fetches what the reader may look at next: the second pictures of the cards
- * in view, and the first ones of those that follow.
+ * Returns a function that prefetches what the reader may look at next: the second pictures of the
+ * cards in view, and the first pictures of the cards below.
  */
 export function usePicturesAhead(posts: readonly PostRecord[]) {
   const listed = useLatestRef(posts)
@@ -94,7 +94,7 @@ export function usePicturesAhead(posts: readonly PostRecord[]) {
       ...inView.flatMap(({ item }) => item?.post_images[1] ?? []),
       ...following.flatMap(({ post_images: [first] }) => first ?? []),
     ].map(({ storage_path }) => publicUrl('post-images', storage_path))
-    // Only to the disk: a picture is decoded once, at the size at which its card shows it.
+    // Only to the disk cache: the card decodes the picture later, at the size at which it shows it.
     if (pictures.length) void Image.prefetch(pictures, 'disk')
   }
 }

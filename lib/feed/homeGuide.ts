@@ -14,7 +14,7 @@ import {
 } from '@/lib/feed/discoveryGuide'
 import { useGettingStartedVisibility } from '@/lib/feed/gettingStarted'
 
-/** One function for every render: a new one would count as leaving the screen. */
+/** A constant: with a new callback, `useFocusEffect` runs its cleanup as if the screen was left. */
 const endCardStayOnBlur = () => endCardStay
 
 /** What the home feed shows to new readers, above its first post and on a card's chips. */
@@ -38,7 +38,7 @@ export function useHomeGuide(isMemberReady: boolean, headerVisible: boolean) {
 }
 export type HomeGuide = ReturnType<typeof useHomeGuide>
 
-/** Calls `onSeen` once a block has something to show and is in view; gives its `onLayout`. */
+/** Calls `onSeen` once a block has some height and is in view. Returns the block's `onLayout`. */
 export function useWhenSeen(inView: boolean, onSeen: () => void) {
   const [isLaidOut, setLaidOut] = useState(false)
   const reportSeen = useEffectEvent(onSeen)

@@ -18,7 +18,7 @@ const news = (count: number) =>
   Array.from({ length: count }, (_, index) => ({ id: `n${index + 1}`, author_id: NEWS_BOT_UID }))
 const ids = (posts: readonly { id: string }[]) => posts.map((post) => post.id).join(' ')
 
-test('a news post follows every seventh post, the rest on request', () => {
+test('a news post follows every seventh post; the rest is appended on request', () => {
   const posts = by('ABCDEFGHIJKLMN')
   const merged = 'A1 B2 C3 D4 E5 F6 G7 n1 H8 I9 J10 K11 L12 M13 N14 n2'
   expect(ids(interleaveBotPosts(posts, news(3), 7))).toBe(merged)
@@ -60,7 +60,7 @@ test('the home feed shows a post once, however many pages hold it', () => {
   )
 })
 
-test('the end of the following tab brings the remaining news to those who follow it', () => {
+test('the following tab ends with the remaining news, for followers of the news account', () => {
   const feed = { tab: 'following', pages: [by('ABC')], news: news(2) } as const
   expect(ids(homeFeedPosts({ ...feed, hasNextPage: false }))).toBe('A1 B2 C3 n1 n2')
   expect(ids(homeFeedPosts({ ...feed, hasNextPage: true }))).toBe('A1 B2 C3')
@@ -80,11 +80,11 @@ test.each([
   expect(merged.map(({ id }) => id).join(' ')).toContain(part)
 })
 
-test('a grid of fewer posts has no news', () => {
+test('a grid of fewer than eight posts has no news', () => {
   expect(interleaveBotTiles(tiles(7, 'p'), tiles(3, 'n'), 8)).toEqual(tiles(7, 'p'))
 })
 
-test('a post that two pages hold has one cell, and does not count towards the news', () => {
+test('a post on two pages has one cell, and counts once towards the next news tile', () => {
   const posts = tiles(9, 'p')
   const pages = [{ tiles: posts.slice(0, 5) }, { tiles: posts.slice(4) }]
   expect(
@@ -108,7 +108,7 @@ test('only the newest posts without any filter have news', () => {
   }
 })
 
-/** A source of so many candidates, of which some have gone when their rows are read. */
+/** A source of `count` candidates. Those in `gone` are deleted before their rows are read. */
 function source(count: number, gone: string[] = []) {
   const all = Array.from({ length: count }, (_, index) => ({ id: String(index).padStart(4, '0') }))
   return {
@@ -126,7 +126,7 @@ test.each([
   [12, 1, 12],
   [500, 2, 30],
   [1100, 3, 30],
-])('of %i news posts, %i pages of ids are read and %i posts', async (count, pages, rows) => {
+])('with %i news posts, it reads %i pages of ids and %i posts', async (count, pages, rows) => {
   const news = source(count)
   const sample = await loadRandomBotRows(news)
   expect(news.fetchCandidatePage).toHaveBeenCalledTimes(pages)
@@ -134,7 +134,7 @@ test.each([
   expect(new Set(sample.map(({ id }) => id)).size).toBe(rows)
 })
 
-test('the rows come in the shuffled order, without those that have gone', async () => {
+test('the rows are in the shuffled order, without those that were deleted', async () => {
   const random = () => 0
   const sample = await loadRandomBotRows({ ...source(4, ['0003']), random })
   expect(sample.map(({ id }) => id)).toEqual(['0001', '0002', '0000'])

@@ -4,7 +4,7 @@ import type { GridFilter } from '@/lib/feed/discoverEntry'
 import type { PostTile } from '@/lib/feed/discoverGrid'
 import { FEED_PAGE_SIZE, type FeedTab } from '@/lib/feed/feedOrder'
 
-/** The account that publishes news; lists mix its posts in by themselves. */
+/** The account that publishes news. Its posts are read separately and mixed into the lists. */
 export const NEWS_BOT_UID: string = settings.newsAccountId
 
 export const withoutNewsBot = <Post extends { author_id: string }>(posts: readonly Post[]) =>
@@ -40,7 +40,7 @@ function interleaveEvery<Item>(
   })
 }
 
-/** Takes news posts out of a list and puts the latest ones back in their rhythm. */
+/** Removes the news posts from a list, and inserts the latest ones at regular intervals. */
 export function interleaveBotPosts<Post extends { author_id: string }>(
   posts: readonly Post[],
   newsPosts: readonly Post[],
@@ -52,7 +52,7 @@ export function interleaveBotPosts<Post extends { author_id: string }>(
   return appendRest ? [...merged, ...newsPosts.slice(merged.length - others.length)] : merged
 }
 
-/** Spreads each page's posts so that one author's follow each other only when no other is left. */
+/** Reorders each page: two posts of an author are adjacent only when no others are left. */
 export function interleaveFollowingPosts<Post extends { author_id: string }>(
   pages: readonly (readonly Post[])[],
 ): Post[] {
@@ -81,7 +81,7 @@ export function interleaveFollowingPosts<Post extends { author_id: string }>(
 interface HomeList<Post> {
   tab: FeedTab
   pages: readonly (readonly Post[])[]
-  /** Undefined where the reader gets none. */
+  /** Undefined if the reader gets no news. */
   news: readonly Post[] | undefined
   hasNextPage: boolean
 }
@@ -94,13 +94,13 @@ export function homeFeedPosts<Post extends { id: string; author_id: string }>({
   hasNextPage,
 }: HomeList<Post>): Post[] {
   const isFollowing = tab === 'following'
-  // A page may repeat posts of the pages before it: the list moved on in the meantime.
+  // Pages may overlap, since new posts shift the list between two reads.
   const posts = uniqueById(isFollowing ? interleaveFollowingPosts(pages) : pages.flat())
   if (!news) return posts
   return interleaveBotPosts(posts, news, newsEvery(tab), isFollowing && !hasNextPage)
 }
 
-/** News tiles belong to the newest posts only, and only while nothing narrows them. */
+/** Whether to mix in news tiles: only among the newest posts, and only without any filter. */
 export function shouldInterleaveBotTiles({
   wantPosts,
   sort,
@@ -118,14 +118,14 @@ export const interleaveBotTiles = (
   every = 5,
 ): PostTile[] => interleaveEvery(tiles, newsTiles, every)
 
-/** The cells of the grid. A page may repeat posts of the pages before it: the list moved on. */
+/** The tiles of the grid, without duplicates: new posts can shift the list between two reads. */
 export const gridTiles = (
   pages: readonly { tiles: readonly PostTile[] }[],
   newsTiles: readonly PostTile[],
 ): PostTile[] =>
   interleaveBotTiles(uniqueById(pages.flatMap((page) => page.tiles)), newsTiles, NEWS_EVERY_TILES)
 
-/** Ids read at once while all news posts are collected. */
+/** How many ids of news posts are read in one request. */
 export const BOT_CANDIDATE_PAGE_SIZE = 500
 const SAMPLE_SIZE = 30
 
@@ -146,7 +146,7 @@ function shuffled<Item>(items: readonly Item[], random: () => number): Item[] {
   return mixed
 }
 
-/** Some news posts out of all there are, in a random order. */
+/** Reads a random selection of all news posts, in a random order. */
 export async function loadRandomBotRows<Row extends { id: string }>({
   fetchCandidatePage,
   fetchRows,

@@ -50,8 +50,8 @@ function useFollowsNews(memberUid: string | undefined, enabled: boolean): boolea
 const NO_NEWS: PostRecord[] = []
 
 /**
- * The news posts to mix into a tab with so many pages loaded; undefined where the reader gets
- * none. They are cached in the form of a feed, so that likes and saves reach them too.
+ * The news posts to mix into a tab with `pagesLoaded` pages; undefined if the reader gets none.
+ * They are cached in the shape of a feed, so that likes and saves also change them.
  */
 export function useNewsPosts(tab: FeedTab, pagesLoaded: number) {
   const { isGuestReader, memberUid } = useGuestMode()
@@ -70,7 +70,7 @@ export function useNewsPosts(tab: FeedTab, pagesLoaded: number) {
         : await fetchNewsPosts(memberUid!, count, signal)
       return { pages: [posts], pageParams: [null] }
     },
-    // A member goes on seeing the shorter list while the longer one loads.
+    // Keeps the shorter list while the longer one loads.
     placeholderData: (previous, query) =>
       memberUid && query?.queryKey[2] === memberUid ? previous : undefined,
     enabled: isMixedIn && (isGuestReader || !!memberUid),

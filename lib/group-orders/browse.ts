@@ -23,14 +23,14 @@ const ORDER_OF_KNOWN = ORDER.replace('_fkey(', '_fkey!inner(') as typeof ORDER
 
 type Filter = Omit<MarketSearch, 'term'>
 
-/** The orders that take joins now. */
+/** The orders that members can join now. */
 function openOrders({ cat, scale }: Filter, columns = ORDER) {
   let query = supabase
     .from('group_orders')
-    // One type for all: the inner join only adds a column to filter by.
+    // All column lists share one type: the inner join only adds a column to filter by.
     .select((cat ? `${columns}, ${CATEGORY}` : columns) as typeof ORDER)
     .eq('status', 'open')
-    // The backend's own clock.
+    // Postgres reads 'now' from its own clock, so the phone's may be wrong.
     .gt('close_at', 'now')
     .order('sort_order', { referencedTable: 'group_order_images' })
   if (cat) query = query.eq('group_order_items.catalog_items.category', cat)
@@ -39,7 +39,7 @@ function openOrders({ cat, scale }: Filter, columns = ORDER) {
 }
 export type OpenOrder = QueryData<ReturnType<typeof openOrders>>[number]
 
-/** The open orders that a search finds, the next to close first. */
+/** The open orders that match a search, those that close soonest first. */
 export function useOpenOrders(search: MarketSearch) {
   const { term, cat, scale } = search
   const queryKey = [ORDER_LISTS.open, term, cat, scale]
@@ -53,7 +53,7 @@ export function useOpenOrders(search: MarketSearch) {
   return { query, queryKey }
 }
 
-/** The promoted orders, then those of founding organizers; none twice. */
+/** The promoted orders, then those of founding organizers, without duplicates. */
 export async function fetchFeaturedOrders(
   filter: Filter,
   signal: AbortSignal,
@@ -78,7 +78,7 @@ export async function fetchFeaturedOrders(
   return uniqueById(replies.flatMap(({ data }) => data ?? []))
 }
 
-/** What stands above the others while nobody searches for words. */
+/** The orders that are shown above the others while no text is searched for. */
 export function useFeaturedOrders({ term, cat, scale }: MarketSearch) {
   const query = useQuery({
     queryKey: [ORDER_LISTS.featured, cat, scale],

@@ -22,7 +22,7 @@ const eventRows = (orderId: string, signal: AbortSignal) =>
 
 export type GroupOrderEvent = QueryData<ReturnType<typeof eventRows>>[number]
 
-/** What became of an order, the newest first. */
+/** The change history of an order, newest first. */
 export function useGroupOrderEvents(orderId: string) {
   return useQuery({
     queryKey: groupOrderEventsKey(orderId),
@@ -30,7 +30,7 @@ export function useGroupOrderEvents(orderId: string) {
   })
 }
 
-/** What happened, as joiners or the organizer read it. While drawing: `useLiveText`. */
+/** An event's text for joiners or for the organizer. Components call it through `useLiveText`. */
 export function eventText(
   { action, detail }: Pick<GroupOrderEvent, 'action' | 'detail'>,
   reader: 'detail' | 'manage',

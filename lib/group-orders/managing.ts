@@ -24,8 +24,8 @@ export const editOf = (order: OrderTerms): OrderEdit => ({
 })
 
 /**
- * Changes what the edit names. The rest stays as it is stored, perhaps since the form was opened;
- * `known` is what the form knows of it.
+ * Changes only the fields in `edit`: the stored values of the others may be newer than the form's.
+ * `known` holds the values that the organizer has seen.
  */
 export async function editOrder(
   id: string,
@@ -53,7 +53,7 @@ export async function editOrder(
 type Ended = 'closed' | 'cancelled'
 const ENDINGS = { closed: 'close_group_order', cancelled: 'cancel_group_order' } as const
 
-/** Whether an order looks like this: tells whether a step was taken of which nobody heard. */
+/** Whether an order has this state, which tells if an unanswered step was taken. */
 async function looksLike(id: string, state: { status: string; close_at?: string }) {
   const { data } = await supabase
     .from('group_orders')
@@ -77,9 +77,9 @@ export function reopenOrder(id: string, closeAt: Date) {
   )
 }
 
-/** What the organizer does with an order; each step reads the order again, refused or not. */
+/** The organizer's actions on an order. Each one refetches the order, even after a failure. */
 export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
-  /** The buttons stay off until the new state shows. */
+  /** Returns the refetch, so that the buttons stay disabled until the new state shows. */
   const onSettled = () => refreshGroupOrder(id)
   const tell = (step: 'closeDone' | 'cancelDone' | 'reopenDone') =>
     Alert.alert(i18n.t(`groupbuy:manage.${step}.title`), i18n.t(`groupbuy:manage.${step}.message`))

@@ -53,7 +53,7 @@ const orNull = (text: string) => text.trim() || null
 
 type OrderCall = CallOf<'create_group_order_with_items'>
 
-/** How a form's order is opened; the answer is its id. */
+/** How `formSender` opens a group order from the form. The result is the order's id. */
 export const GROUP_ORDER: FormKind<OrderForm, OrderCall, string> = {
   bucket: 'group-order-images',
   async prepare(form, upload, onProgress) {
@@ -102,14 +102,14 @@ interface OrderSender {
   send: (form: OrderForm, uid: string) => Promise<string>
 }
 
-/** Opens an order from its form, which then gives way; the sender is that of `GROUP_ORDER`. */
+/** Opens a group order with a sender for `GROUP_ORDER`, then leaves the form. */
 export function useOpenGroupOrder({ mutationKey, send }: OrderSender, leave: () => void) {
   const { memberUid } = useGuestMode()
   return useMutation({
     mutationKey,
     mutationFn: async (form: OrderForm) => {
       const id = await send(form, requireMember(memberUid))
-      // The order is open either way.
+      // The order is open even if this second call fails.
       const isAsWanted =
         !form.restrictUntrusted || (await succeeds(setTrustGate('group_order', id, true)))
       return { form, isAsWanted }

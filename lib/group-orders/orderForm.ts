@@ -10,7 +10,7 @@ export const VISIBILITIES = ['public', 'group', 'private'] as const
 
 /** An item as it is typed. */
 export interface FormItem {
-  /** Tells the cards apart; no two of a form share one. */
+  /** Identifies the item's card; unique within the form. */
   key: string
   title: string
   price: string
@@ -20,7 +20,7 @@ export interface FormItem {
   image: PickedImage | null
 }
 
-/** A new order as it is typed; drafts store it under the same names. */
+/** A new order as it is typed. Drafts are stored with the same field names. */
 export interface OrderForm {
   title: string
   desc: string
@@ -52,7 +52,7 @@ export const newItem = (values: Partial<FormItem> = {}): FormItem => ({
 
 const WEEK_MS = 7 * 86_400_000
 
-/** An empty form, or a draft with what it lacks. */
+/** An empty form, or a draft with default values for the fields that it lacks. */
 export const startForm = (now: number, draft: Partial<OrderForm> = {}): OrderForm => ({
   title: '',
   desc: '',
@@ -68,14 +68,14 @@ export const startForm = (now: number, draft: Partial<OrderForm> = {}): OrderFor
   groupId: null,
   invitees: [],
   ...draft,
-  // Keys of an earlier run may be in use again.
+  // The items of a draft get new keys, since their old ones may be in use again.
   items: draft.items?.map(newItem) ?? [newItem()],
 })
 
-/** What drafts of the form are like. */
+/** A sample of the form's shape. Stored drafts of another shape are ignored. */
 export const EXAMPLE_ORDER = { ...startForm(0), descImages: [{ uri: '' }], invitees: [''] }
 
-/** The form with another address for each photo, or without it. */
+/** Replaces each photo's URI by the result of `change`; null removes the photo. */
 export function mapFormPhotos<Part extends Partial<OrderForm>>(
   form: Part,
   change: (uri: string) => string | null,
@@ -95,7 +95,7 @@ export function mapFormPhotos<Part extends Partial<OrderForm>>(
   }
 }
 
-/** A limit that may be left open. */
+/** Whether a text is a valid limit. An empty text means that there is none. */
 const isLimit = (text: string) => !text.trim() || wholeNumber(text.trim()) !== null
 
 export const itemValid = (item: FormItem): boolean =>
@@ -105,7 +105,7 @@ export const itemValid = (item: FormItem): boolean =>
   isLimit(item.maxQty) &&
   isLimit(item.perPersonLimit)
 
-/** What keeps the order from being opened, in one sentence. While drawing: `useLiveText`. */
+/** What the form still needs, in one sentence. Components call it through `useLiveText`. */
 export function whatIsMissing(form: OrderForm, now: number): string | null {
   const missing = [
     !form.title.trim() && i18n.t('groupbuy:new.missing.title'),
@@ -121,12 +121,12 @@ export function whatIsMissing(form: OrderForm, now: number): string | null {
   })
 }
 
-/** Whether nothing was typed that an import would take away. */
+/** Whether the form is still empty, so that an import replaces nothing. */
 export const isFormEmpty = (form: OrderForm): boolean =>
   ![form.title, form.desc, form.payNote, form.delivery].some((text) => text.trim()) &&
   !form.items.some((item) => item.title.trim() || item.price.trim() || item.image)
 
-/** The form with what a pasted announcement told; the rest stays. */
+/** Fills in what was read from a pasted announcement; the other fields stay as they are. */
 export function withImport(form: OrderForm, read: ImportedGroupOrderDraft): OrderForm {
   const numberText = (value: number | null) => (value === null ? '' : String(value))
   return {

@@ -11,7 +11,7 @@ import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import type { GroupOrderRecord } from '@/lib/group-orders/orders'
 
-/** Counts that the member looked at an order, once a visit. */
+/** Records that the member viewed an order, once per visit. */
 export function useViewLog(orderId: string): void {
   const { memberUid } = useGuestMode()
   useEffect(() => {
@@ -19,7 +19,7 @@ export function useViewLog(orderId: string): void {
   }, [orderId, memberUid])
 }
 
-/** How many looked, asked and joined: for the organizer alone. */
+/** How many members viewed the order, asked about it and joined, for the organizer only. */
 export function useGroupOrderStats(orderId: string) {
   return useQuery({
     queryKey: ['group-order-stats', orderId],
@@ -33,11 +33,11 @@ export function useGroupOrderStats(orderId: string) {
   })
 }
 
-/** How many of those who looked joined, as a whole percentage. */
+/** The share of viewers who joined, as a whole percentage. */
 export const joinRate = ({ joiners, viewers }: { joiners: number; viewers: number }): string =>
   viewers > 0 ? `${Math.round((joiners / viewers) * 100)}%` : '—'
 
-/** Opens the chat with the organizer, with a question begun. */
+/** Opens the chat with the organizer, with a draft of a question about the order. */
 export function useAskOrganizer(order: Pick<GroupOrderRecord, 'id' | 'title' | 'organizer_id'>) {
   const { memberUid } = useGuestMode()
   const push = useGuardedPush()

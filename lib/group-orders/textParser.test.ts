@@ -34,7 +34,7 @@ test('a whole announcement fills the form', () => {
   expect(parse(text.replaceAll('\n', '\r\n'))).toEqual(result)
 })
 
-test('an announcement with emoji, bank account and rules keeps its order', () => {
+test('an announcement with emoji, a bank account and rules is read correctly', () => {
   const { items, ...rest } = parse(`【現貨＋預購】黏土人補貨團 🎀
 
 收單時間 9月5日 晚上 8:00
@@ -81,7 +81,7 @@ test.each([
   expect(parseLocalDate(text, AUGUST)).toEqual({ iso, usedDefaultTime })
 })
 
-test('a leap day that the coming year lacks is no date', () => {
+test('February 29 is not a date if the next year has none', () => {
   const afterIt = new Date(2028, 2, 10).getTime()
   expect(parseLocalDate('2/29', afterIt).iso).toBeNull()
 })
@@ -100,7 +100,7 @@ test.each([
   ['NT$500', undefined, undefined],
   ['模型 1280', undefined, undefined],
   ['貼紙 0 元', undefined, undefined],
-])('the line "%s"', (line, title, price) => {
+])('the item in the line "%s"', (line, title, price) => {
   const [item] = parse(`團名：測試\n${line}`).items
   expect([item?.title, item?.price]).toEqual([title, price])
 })
@@ -118,7 +118,7 @@ test.each([
   ])
 })
 
-test('what is too long or too much is cut between whole characters, and told', () => {
+test('a long title is cut between whole characters, and surplus items cause a warning', () => {
   const items = Array.from({ length: 12 }, (_, i) => `公仔 ${i} 100 元`).join('\n')
   const { title, items: taken, warnings } = parse(`${'團'.repeat(119)}🎀\n${items}`)
   expect(title).toBe('團'.repeat(119))
@@ -126,7 +126,7 @@ test('what is too long or too much is cut between whole characters, and told', (
   expect(warnings[0]).toContain('12')
 })
 
-test('a hostile text takes no time', () => {
+test("a malicious text can't slow the parser down", () => {
   const start = performance.now()
   for (const part of [
     `單價${' '.repeat(12_000)}`,

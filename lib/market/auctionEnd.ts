@@ -10,14 +10,14 @@ import { UserFacingError } from '@/lib/core/texts/errors'
 import { ntd } from '@/lib/core/texts/money'
 import { hasWinner, type AuctionRecord } from '@/lib/market/auctions'
 
-/** With whom the member has to settle a won auction: its seller or its winner; null for all others. */
+/** The other party of a won auction: its winner or its seller. Null for everybody else. */
 export function counterpartyOf(auction: AuctionRecord, uid: string | undefined): string | null {
   if (!uid || !hasWinner(auction)) return null
   if (auction.seller_id === uid) return auction.leader_id
   return auction.leader_id === uid ? auction.seller_id : null
 }
 
-/** What chats store as the first words after an auction, in every language. */
+/** The first chat message after an auction: always in Chinese, whatever the app's language. */
 function firstWords({ title, current_price, seller_id }: AuctionRecord, uid: string): string {
   const price = ntd(current_price ?? 0)
   return seller_id === uid
@@ -25,7 +25,7 @@ function firstWords({ title, current_price, seller_id }: AuctionRecord, uid: str
     : `我在「${title}」得標了（${price}），想跟你確認交易細節！`
 }
 
-/** Opens the chat of the two sides, which begins with the auction; then it takes the screen's place. */
+/** Opens the chat with the other party, with the auction as a card, in place of this screen. */
 export function useAuctionChat(auction: AuctionRecord) {
   const { t } = useTranslation('auction')
   const { memberUid } = useGuestMode()

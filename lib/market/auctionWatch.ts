@@ -10,7 +10,7 @@ import { auctionKey, auctionPollState, type AuctionRecord } from '@/lib/market/a
 /** The best bids of an auction, for its page. */
 export const topBidsKey = (id: string) => ['auction-bids', id]
 
-/** What its seller and its winner said of each other. */
+/** The reviews that the seller and the winner wrote about each other. */
 export const auctionReviewsKey = (id: string) => ['auction-reviews', id]
 
 const summaryKey = (id: string) => ['auction-live-summary', id]
@@ -22,7 +22,7 @@ type Summary = Pick<
 
 const knownAuction = (id: string) => queryClient.getQueryData<AuctionRecord | null>(auctionKey(id))
 
-/** Puts news into what is known of an auction; its bids are read again when there are more. */
+/** Merges fresh values into the cached auction, and refetches its bids if there are new ones. */
 function noteNews(id: string, news: Summary) {
   const known = knownAuction(id)
   if (!known) return
@@ -32,13 +32,13 @@ function noteNews(id: string, news: Summary) {
   }
 }
 
-/** Reads again what changes on the page of an auction. */
+/** Refetches everything on an auction's page that can change. */
 export const refreshAuction = (id: string) =>
   refreshQueries(auctionKey(id), topBidsKey(id), auctionReviewsKey(id))
 
-/** Shows the member's own bid at once, before the auction is read again. */
+/** Shows the member's own bid at once, before the auction is refetched. */
 export async function noteOwnBid(id: string, uid: string, amount: number) {
-  // An answer from before the bid would show the member as outbid.
+  // A response from before the bid would show the member as outbid.
   await queryClient.cancelQueries({ queryKey: summaryKey(id) })
   const known = knownAuction(id)
   if (!known || amount <= (known.current_price ?? 0)) return
@@ -50,12 +50,12 @@ export async function noteOwnBid(id: string, uid: string, amount: number) {
   })
 }
 
-/** A bid may have moved the end just before it: time enough to learn of it and to answer. */
+/** An auction is refetched this long before its end: the member may still answer a late bid. */
 const LAST_LOOK_MS = 10_000
 
 /**
- * Keeps an auction up to date while somebody looks at it. Answers the present and where the auction
- * stands by it; when its time is up, that changes by itself.
+ * Polls an auction while its screen is in front. Returns the current time and the auction's phase
+ * at that time; both are updated as time passes.
  */
 export function useAuctionWatch({ id, ...auction }: AuctionRecord) {
   const now = useNowUntil(auction.ends_at)
@@ -71,7 +71,7 @@ export function useAuctionWatch({ id, ...auction }: AuctionRecord) {
         .abortSignal(signal)
         .single()
         .throwOnError()
-      // Here and not when it is drawn: that begins with the answer of an earlier visit.
+      // Not during rendering: the first render gets the cached response of an earlier visit.
       noteNews(id, data)
       return data
     },
@@ -87,7 +87,7 @@ export function useAuctionWatch({ id, ...auction }: AuctionRecord) {
     }
   }, [id, isClosing, phase])
 
-  // Back from another screen or app, the member must not bid by what was true when they left.
+  // On return from another screen or app, the member must not bid on outdated values.
   useEffect(() => {
     if (!isWatched) return () => void refreshAuction(id)
   }, [id, isWatched])

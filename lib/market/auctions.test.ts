@@ -12,7 +12,7 @@ const NOW = Date.parse('2026-03-07T12:00:00Z')
 const inMs = (ms: number) => new Date(NOW + ms).toISOString()
 const HOUR = 3_600_000
 
-test('the first bid may be the starting price, every other one has to raise', () => {
+test('the first bid may equal the starting price, every later one has to raise', () => {
   const auction = { start_price: 500, min_increment: 50 }
   expect(minNextBid({ ...auction, current_price: null })).toBe(500)
   expect(minNextBid({ ...auction, current_price: 500 })).toBe(550)
@@ -35,7 +35,7 @@ test.each([
   ['open', -1, { phase: 'settling', poll: true, intervalMs: 60_000 }],
   ['ended', -1, { phase: 'ended', poll: false }],
   ['cancelled', 1, { phase: 'other', poll: false }],
-])('an auction that is %s, %s ms before its end', (status, left, plan) => {
+])('phase and polling of an auction that is %s, %s ms before its end', (status, left, plan) => {
   const auction = { status, ends_at: inMs(left) }
   expect(auctionPollState(auction, NOW)).toMatchObject(plan)
   expect(isAuctionLive(auction, NOW)).toBe(plan.phase === 'live')
@@ -71,7 +71,7 @@ test.each([
   expect(bidStanding({ status, ends_at: inMs(left), leader_id }, 'pei', NOW)).toBe(standing)
 })
 
-test('the bids of a member give one row for each auction that can be read', () => {
+test("a member's bids are reduced to the highest one in each readable auction", () => {
   const bid = (auction_id: string, amount: number, auctions: object | null = {}) =>
     ({ auction_id, amount, auctions }) as OwnBid
   const bids = [bid('a', 500), bid('gone', 460, null), bid('b', 450), bid('a', 400), bid('a', 300)]

@@ -17,7 +17,7 @@ const auctionRows = () =>
     .from('auctions')
     .select(AUCTION)
     .order('sort_order', { referencedTable: 'auction_images' })
-/** One item for the highest bidder. Its photos are in their order. */
+/** An auction of one item, with its photos in display order. */
 export type AuctionRecord = QueryData<ReturnType<typeof auctionRows>>[number]
 
 export const auctionKey = (id: string) => ['auction', id]
@@ -38,10 +38,10 @@ export const useAuction = (id: string) =>
 
 type Timed = Pick<AuctionRecord, 'status' | 'ends_at'>
 
-// Every rule takes the present from the screen (`useNowUntil`): one that read the clock by itself
-// would not be asked again as time passes.
+// These functions take the current time from the component (`useNowUntil`). If they read the clock
+// themselves, components would not call them again as time passes.
 
-/** The least that the next bidder has to offer. */
+/** The minimum for the next bid. */
 export const minNextBid = (
   auction: Pick<AuctionRecord, 'start_price' | 'current_price' | 'min_increment'>,
 ): number =>
@@ -49,11 +49,11 @@ export const minNextBid = (
     ? auction.start_price
     : auction.current_price + auction.min_increment
 
-/** Whether bids are taken. */
+/** Whether the auction accepts bids. */
 export const isAuctionLive = ({ status, ends_at }: Timed, now: number): boolean =>
   status === 'open' && Date.parse(ends_at) > now
 
-/** Settling: the time is up, and the backend has still to say who won. */
+/** `settling`: the time is up, but the backend hasn't named the winner yet. */
 export type AuctionPhase = 'live' | 'settling' | 'ended' | 'other'
 
 interface PollPlan {
@@ -62,7 +62,7 @@ interface PollPlan {
   intervalMs: number
 }
 
-/** Whether, and how often, to ask for news of an auction. */
+/** Whether and how often to poll an auction. */
 export function auctionPollState(auction: Timed, now: number): PollPlan {
   if (isAuctionLive(auction, now)) return { phase: 'live', poll: true, intervalMs: 30_000 }
   if (auction.status === 'open') return { phase: 'settling', poll: true, intervalMs: 60_000 }
@@ -70,7 +70,7 @@ export function auctionPollState(auction: Timed, now: number): PollPlan {
   return { phase, poll: false, intervalMs: 60_000 }
 }
 
-/** A typed bid: nothing typed means the suggested one, and null that it is no number. */
+/** Parses a typed bid. Empty text means the suggested amount; null means that it isn't a number. */
 export function resolveBidAmount(text: string, suggested: number): number | null {
   const typed = text.trim()
   if (!typed) return suggested
@@ -82,7 +82,7 @@ export function resolveBidAmount(text: string, suggested: number): number | null
 export const hasWinner = ({ status, leader_id }: Pick<AuctionRecord, 'status' | 'leader_id'>) =>
   status === 'ended' && !!leader_id
 
-/** How a won auction ended for its reader. While drawing: `useLiveText`. */
+/** How a won auction ended for this user. Components call it through `useLiveText`. */
 export function auctionResultLabel(
   auction: Pick<AuctionRecord, 'status' | 'leader_id'>,
   uid: string | null | undefined,
@@ -91,7 +91,7 @@ export function auctionResultLabel(
   return i18n.t(auction.leader_id === uid ? 'auction:result.won' : 'auction:result.ended')
 }
 
-/** While drawing: `useLiveText`. */
+/** Components call it through `useLiveText`. */
 export function formatAuctionCountdown(end: string, now: number): string {
   const left = timeLeft(end, now)
   if (!left) return i18n.t('auction:countdown.ended')

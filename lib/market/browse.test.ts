@@ -13,7 +13,7 @@ test.each([
   [0, ['a', 'b'], 8, 'a b'],
   [3, [], 1, '1 2 3'],
   [5, ['2', 'a'], 2, '1 3 2 4 5 a'],
-])('%i tiles and %j after every %i', (organic, sponsored, every, mixed) =>
+])('%i tiles with the sponsored tiles %j, one after every %i', (organic, sponsored, every, mixed) =>
   expect(mix(organic, sponsored, every)).toBe(mixed),
 )
 
@@ -21,7 +21,7 @@ test.each([
   [-1, 'Closed'],
   [59, '0h left'],
   [47 * 60, '1d left'],
-])('%i minutes before the end it says %s', async (minutes, text) => {
+])('%i minutes before the end, the countdown says "%s"', async (minutes, text) => {
   await i18n.changeLanguage('en')
   const now = Date.parse('2026-03-07T09:05:00Z')
   const end = new Date(now + minutes * 60_000).toISOString()

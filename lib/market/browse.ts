@@ -17,20 +17,20 @@ import {
 import { postLists } from '@/lib/post/postCache'
 import { SALE_SELECT, saleTile } from '@/lib/post/salePosts'
 
-/** What the market is searched for. */
+/** The search text and the filters of the market. */
 export interface MarketSearch {
-  /** Settled and without blanks around it; empty finds everything. */
+  /** Trimmed and debounced. An empty text matches everything. */
   term: string
   cat: string | null
   scale: string | null
 }
 
-/** What is typed, once it has settled. A list that opens with a text takes it at once. */
+/** The typed text, trimmed and debounced. The initial text applies without a delay. */
 export const useSearchTerm = (typed: string) => useDebouncedValue(typed.trim())
 
 const HOUR_MS = 3_600_000
 
-/** How long an auction or a group order is still open. While drawing: `useLiveText`. */
+/** How long an auction or a group order stays open. Components call it through `useLiveText`. */
 export function browseCountdown(end: string, now: number, over: 'Ended' | 'Closed'): string {
   const left = Date.parse(end) - now
   if (left <= 0) return i18n.t(`market:browse.countdown${over}`)
@@ -81,7 +81,7 @@ async function fetchGuestTiles(
   return { tiles: page.items.map(publicListingTile), next: page.next_cursor }
 }
 
-/** What is on offer at a fixed price, the latest first. */
+/** The listings, which have a fixed price, newest first. */
 export function useListingTiles(search: MarketSearch) {
   const { term, cat, scale } = search
   const reader = useReader()
@@ -107,13 +107,13 @@ const SPONSORED_OF_CATEGORY =
   'id, price, created_at, custom_name, scale, catalog_items!inner(name, scale, category), listing_images(storage_path, sort_order)' as const
 
 async function fetchSponsored(cat: string | null, scale: string | null, signal: AbortSignal) {
-  // One type for both: the inner join only adds a column to filter by.
+  // Both column lists share one type: the inner join only adds a column to filter by.
   const columns = (cat ? SPONSORED_OF_CATEGORY : SPONSORED) as typeof SPONSORED
   let query = supabase
     .from('listings')
     .select(columns)
     .eq('status', 'active')
-    // The backend's own clock.
+    // Postgres reads 'now' from its own clock, so the phone's may be wrong.
     .gt('featured_until', 'now')
   if (cat) query = query.eq('catalog_items.category', cat)
   if (scale) query = query.eq('scale', scale)
@@ -133,7 +133,7 @@ async function fetchSponsored(cat: string | null, scale: string | null, signal: 
   }))
 }
 
-/** Listings whose sellers are promoted; for members who don't search for words. */
+/** Promoted listings. Only for members, and only while no text is searched for. */
 export function useSponsoredTiles({ term, cat, scale }: MarketSearch) {
   const { isMemberReady } = useGuestMode()
   const isShown = isMemberReady && !term
@@ -149,7 +149,7 @@ export function useSponsoredTiles({ term, cat, scale }: MarketSearch) {
   }
 }
 
-/** Puts a sponsored tile after every few others, and what is left of them at the end. */
+/** Inserts a sponsored tile after every `everyN` others, and appends the remaining ones. */
 export function interleaveSponsored<Tile extends { id: string }>(
   organic: readonly Tile[],
   sponsored: readonly Tile[],
@@ -168,7 +168,7 @@ export function interleaveSponsored<Tile extends { id: string }>(
 
 export const SALE_POSTS_MAX = 20
 
-/** The newest posts whose authors sell what they show; for members. */
+/** The newest posts whose authors sell what they show. Only for members. */
 export function useMarketSalePosts({ term, cat, scale }: MarketSearch) {
   const { isMemberReady } = useGuestMode()
   return useQuery({

@@ -7,17 +7,17 @@ const WEEK_MS = 7 * 86_400_000
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'] as const
 
 export interface CloseChoice {
-  /** Calendar days after the first one offered. */
+  /** Calendar days after the first selectable day. */
   day: number
   hour: number
   minute: number
 }
 
-/** Days without their time zone: where clocks change, not every day has 24 hours. */
+/** Numbers calendar days. Uses UTC, since a local day with a clock change doesn't have 24 hours. */
 const dayNumber = (date: Date) =>
   Math.round(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000)
 
-/** What is chosen at first: the moment given if it is still to come, else a week from now. */
+/** The initial choice: the given time if it lies in the future, else a week from now. */
 export function startChoice(initial: Date | null | undefined, now: number): CloseChoice {
   const base = initial && initial.getTime() > now ? initial : new Date(now + WEEK_MS)
   const days = dayNumber(base) - dayNumber(new Date(now))
@@ -30,7 +30,7 @@ export function startChoice(initial: Date | null | undefined, now: number): Clos
   }
 }
 
-/** The moment of a choice, on a calendar that begins with the day of `from`. */
+/** The date and time of a choice. Its day 0 is the day of `from`. */
 export function chosenMoment(from: number, { day, hour, minute }: CloseChoice): Date {
   const first = new Date(from)
   return new Date(first.getFullYear(), first.getMonth(), first.getDate() + day, hour, minute)

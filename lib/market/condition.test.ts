@@ -28,11 +28,11 @@ test.each([
   ],
   [null, ['unchecked_sealed', 'from_mars'], []],
   ['sealed', null, []],
-])('of an item that is %s, %j is stored as %j', (opened, ticked, stored) =>
+])('for an item that is %s, the disclosures %j are stored as %j', (opened, ticked, stored) =>
   expect(normalizeDisclosures(opened, ticked)).toEqual(stored),
 )
 
-test('an item takes its own description whole, or that of all', () => {
+test('an item uses either its own spec as a whole, or the shared one', () => {
   expect(effectiveSpec(spec, null)).toEqual({ ...spec, disclosures: ['loose_joints'] })
   const own = { ...spec, boxState: null, description: '' }
   expect(effectiveSpec(spec, own)).toMatchObject({ boxState: null, description: '' })
@@ -48,7 +48,7 @@ test.each([
   [{ box_condition: '盒損', box_state: 'damaged' }, 'Damaged box', null],
   [{ box_condition: '盒損' }, 'Damaged box', '盒損'],
   [{}, null, null],
-])('%j reads %s; its seller is reminded of %s', (row, text, hint) => {
+])('the condition %j is shown as "%s"; the seller is reminded of %s', (row, text, hint) => {
   expect(conditionText(row)).toBe(text)
   expect(legacyHintFor(row)).toBe(hint)
 })
@@ -59,6 +59,6 @@ test.each([
   ['已拆封', null, 'no_box', true],
   ['已拆封', 'used', 'no_box', false],
   ['盒損', null, 'damaged', false],
-])('an item once marked %s, now %s with its box %s: asked again %s', (hint, opened, box, asked) =>
+])('old value %s, now %s and box %s: needs an opened state? %s', (hint, opened, box, asked) =>
   expect(needsOpenedStateForLegacy(hint, opened, box)).toBe(asked),
 )

@@ -1,12 +1,13 @@
 import { i18n } from '@/lib/core/texts/i18n'
 import { boxConditionLabel, DEFECTS, DISCLOSURES, tradeOptionLabel } from '@/lib/core/texts/options'
 
-// Older listings describe their item by one of BOX_CONDITIONS instead of the two states.
+// Older listings have one of BOX_CONDITIONS in `box_condition`, instead of `opened_state` and
+// `box_state`.
 
-/** Doesn't tell whether the item was used, so the seller has to say it anew. */
+/** "Opened". It doesn't tell whether the item was used, so the seller must choose a new state. */
 export const LEGACY_OPENED = '已拆封'
 
-/** What the forms let a seller say about an item. */
+/** The condition and description of an item, as its seller enters them. */
 export interface ListingSpec {
   authenticity: string
   openedState: string | null
@@ -39,7 +40,7 @@ export const legacyToCondition = (
   ...LEGACY_STATES[boxCondition ?? ''],
 })
 
-/** The disclosures to store: those that fit the item, in their own order. */
+/** The disclosures to store: those that fit the item, in the order of `DISCLOSURES`. */
 export const normalizeDisclosures = (
   openedState: string | null | undefined,
   disclosures: readonly string[] | null | undefined,
@@ -49,7 +50,7 @@ export const normalizeDisclosures = (
       disclosures?.includes(code) && (code !== 'unchecked_sealed' || openedState === 'sealed'),
   )
 
-/** What holds for one item of a batch: its own description if it has one, else that of all. */
+/** The spec of one item of a batch: its own if it has one, else the shared one. */
 export function effectiveSpec(shared: ListingSpec, override: ListingSpec | null): ListingSpec {
   const spec = override ?? shared
   return { ...spec, disclosures: normalizeDisclosures(spec.openedState, spec.disclosures) }
@@ -73,7 +74,7 @@ export const disclosureView = (disclosures: readonly string[]) => ({
   hasDefect: disclosures.some((code) => (DEFECTS as readonly string[]).includes(code)),
 })
 
-/** The condition of an offered item in one line. While drawing: `useLiveText`. */
+/** The condition of a listed item in one line. Components call it through `useLiveText`. */
 export function conditionText(row: StoredCondition): string | null {
   const opened = row.opened_state
     ? tradeOptionLabel('openedState', row.opened_state)
@@ -83,13 +84,16 @@ export function conditionText(row: StoredCondition): string | null {
   return row.box_condition ? boxConditionLabel(row.box_condition) : null
 }
 
-/** What an older listing said and its new fields don't: to be shown while the seller edits it. */
+/** The old condition, if the new fields don't tell it. The edit form reminds the seller of it. */
 export function legacyHintFor(row: StoredCondition): string | null {
   if (!row.opened_state && row.box_condition === LEGACY_OPENED) return LEGACY_OPENED
   return row.opened_state || row.box_state ? null : row.box_condition || null
 }
 
-/** Saving replaces the old word: that the item was opened would be lost behind its box. */
+/**
+ * Whether the seller must choose an opened state before saving. Saving clears the old condition, so
+ * a box state alone would hide that the item was opened.
+ */
 export const needsOpenedStateForLegacy = (
   legacyHint: string | null,
   openedState: string | null,

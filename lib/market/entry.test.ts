@@ -15,7 +15,7 @@ const MINUTE = 60_000
 let clock = Date.now()
 beforeEach(() => {
   jest.clearAllMocks()
-  // Long after the navigation of the test before.
+  // Long after the previous test's navigation, so that a press isn't taken for a double tap.
   jest.useFakeTimers({ now: (clock += MINUTE) })
   takeMarketEntrySource()
 })
@@ -26,7 +26,7 @@ const pressAs = (person: keyof typeof people) => {
   renderHook(() => useOpenMarket('home_card')).result.current()
 }
 
-test('an entry counts once, for half a minute', () => {
+test('the source of an entry can be taken once, within 30 seconds', () => {
   setMarketEntrySource('profile', 0)
   expect(takeMarketEntrySource(30_000)).toBe('profile')
   expect(takeMarketEntrySource(30_000)).toBe('other')
@@ -53,7 +53,7 @@ test('a double tap opens the market once, and counts once', () => {
   })
 })
 
-test('a second factor comes before the market', () => {
+test('a member without the second factor is asked for it before the market opens', () => {
   pressAs('memberWithoutSecondFactor')
   expect(mockPush.mock.calls).toEqual([['/(auth)/mfa-challenge']])
   expect(takeMarketEntrySource()).toBe('home_card')

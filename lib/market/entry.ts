@@ -15,7 +15,7 @@ export function setMarketEntrySource(source: MarketSource, at = Date.now()): voi
   pending = { source, at }
 }
 
-/** For the market itself, once for each visit. */
+/** Returns and clears the source of the current visit. The market calls it once per visit. */
 export function takeMarketEntrySource(now = Date.now()): MarketSource {
   const entry = pending
   pending = null

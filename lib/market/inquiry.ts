@@ -17,16 +17,16 @@ import { listingName, refreshListing, type ListingRecord } from '@/lib/market/li
 
 type Asked = Pick<ListingRecord, 'id' | 'seller_id' | 'price' | 'custom_name' | 'catalog_items'>
 
-/** The deal and the conversation are there, but the seller doesn't see what it is about. */
+/** The deal and the conversation exist, but the seller didn't get the card that shows the item. */
 export class CardMissing extends Error {}
 
-/** What chats store as a buyer's first words, in every language. */
+/** A buyer's first chat message: always in Chinese, whatever the app's language. */
 const askFor = (listing: Asked) =>
   `想詢問這件商品：${listingName(listing) ?? '商品'}\u3000${ntd(listing.price)}`
 
 /**
- * Opens a deal about a listing and gives the conversation with its seller, where a card shows the
- * item. What is there from an earlier time is used again.
+ * Opens a deal about a listing, sends the item's card to its seller and returns the conversation's
+ * id. A deal, conversation or card that exists already is used again.
  */
 export async function inquire(listing: Asked, uid: string): Promise<string> {
   const deal = { listing_id: listing.id, buyer_id: uid }
@@ -39,7 +39,7 @@ export async function inquire(listing: Asked, uid: string): Promise<string> {
   return conversationId
 }
 
-/** Asks the seller of a listing about it and goes on in the chat. */
+/** Asks the seller about a listing, then opens the chat. */
 export function useInquiry(listing: Asked) {
   const { t } = useTranslation('listing', { keyPrefix: 'detail.inquire' })
   const { memberUid } = useGuestMode()

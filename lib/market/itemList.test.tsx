@@ -26,7 +26,7 @@ test('several changes in a row all count, within the limits', () => {
   expect(names()).toEqual(['changed'])
 })
 
-test('a list without a least length can become empty', () => {
+test('a list with a minimum of 0 can become empty', () => {
   const { list } = itemList({ max: 3, min: 0 })
   act(() => list().removeItem(list().items[0]!.key))
   expect(list().items).toEqual([])

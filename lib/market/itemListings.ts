@@ -11,14 +11,14 @@ import {
   type PublicListingRecord,
 } from '@/lib/market/publicListings'
 
-/** What is offered of a product, as a tile shows it. */
+/** A listing of a product, with the fields that its tile shows. */
 export interface ForSaleRow {
   id: string
   price: number
   /** What `conditionText` reads. */
   condition: Pick<PublicListingRecord, 'opened_state' | 'box_state' | 'box_condition'>
   thumb: string | null
-  /** Which version of the product it is; guests see the listings of one version alone. */
+  /** The product's version. Not set for guests, who get the listings of one version only. */
   versionId?: string | null
 }
 
@@ -56,7 +56,7 @@ const guestForSaleRows = (items: readonly PublicListingRecord[]): ForSaleRow[] =
     thumb: firstImage(images ?? null)?.storage_path ?? null,
   }))
 
-/** The first listings of a product, and how many there are; of all its versions for members. */
+/** The first listings of a product and their total number; for members, those of all versions. */
 export function useItemListings(catalogItemId: string, versionIds: readonly string[]) {
   const reader = useReader()
   const isMember = !!reader?.uid
@@ -100,7 +100,7 @@ interface Page {
   next: unknown
 }
 
-/** Everything that is offered of a product. */
+/** All listings of a product, page by page. */
 export function useAllItemListings(catalogItemId: string, versionIds: readonly string[]) {
   const reader = useReader()
   const isMember = !!reader?.uid

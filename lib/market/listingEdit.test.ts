@@ -30,7 +30,7 @@ test('two phones edit one listing: each keeps what the other changed', () => {
 
   const followed = followListing(form, opened, theirs, new Map())
   expect(pathsOf(followed)).toEqual(['c', 'new', 'a', 'd'])
-  // The one thing that both changed is told as a change of the other's price.
+  // Both changed the price: the diff starts from the other phone's price.
   expect(listingDiff(theirs, followed)).toEqual([
     { field: 'price', before: 900, after: 450 },
     { field: 'images', before: 3, after: 4 },
@@ -38,7 +38,7 @@ test('two phones edit one listing: each keeps what the other changed', () => {
   expect(listingDiff(theirs, followListing(formOf(opened), opened, theirs, new Map()))).toEqual([])
 })
 
-test('an unanswered save that arrived leaves nothing to save, and can be taken back', () => {
+test('an unanswered save that was stored leaves nothing to save, and can be reverted', () => {
   const opened = listing({}, 'a')
   const form = { ...formOf(opened), price: '300', photos: [{ uri: 'new' }] }
   const stored = listing({ price: 300 }, 'sent')

@@ -26,7 +26,7 @@ export async function fetchEditedListing(id: string, signal = new AbortControlle
   return data
 }
 
-/** A listing as its seller finds it in the form. */
+/** A listing as the edit form loads it. */
 export type EditedListing = Awaited<ReturnType<typeof fetchEditedListing>>
 
 export const editedListing = (id: string) =>
@@ -35,7 +35,7 @@ export const editedListing = (id: string) =>
     queryFn: ({ signal }) => fetchEditedListing(id, signal),
   })
 
-/** Reads the listing anew for each form: an older copy would bring back an older price. */
+/** Refetches the listing whenever the form opens: cached values could bring back an old price. */
 export function useEditedListing(id: string) {
   const query = useQuery({ ...editedListing(id), refetchOnMount: 'always' })
   const [isFresh, setFresh] = useState(false)
@@ -46,7 +46,7 @@ export function useEditedListing(id: string) {
 /** A photo of the form: one from the phone, or one that the listing has already. */
 export interface ListingPhoto extends Partial<PickedImage> {
   uri: string
-  /** Where it lies in the bucket `listing-images`. */
+  /** Its path in the bucket `listing-images`; not set for a photo from the phone. */
   storedPath?: string
 }
 
@@ -75,7 +75,7 @@ export const formOf = (listing: EditedListing): ListingEditForm => ({
   })),
 })
 
-/** What the form says, in the listing's own columns. */
+/** The form's values, keyed by the columns of `listings`. */
 export const valuesOf = (form: ListingEditForm) => ({
   price: wholeNumber(form.price),
   negotiable: form.negotiable,
@@ -109,7 +109,7 @@ export function listingDiff(listing: EditedListing, form: ListingEditForm): Chan
     .map((field) => ({ field, before: before[field], after: after[field] }))
   const stored = listing.listing_images.map((image) => image.storage_path)
   const photos = form.photos.map(({ storedPath }) => storedPath ?? null)
-  // Here the order counts.
+  // The order of photos matters, unlike that of the other lists.
   if (JSON.stringify(stored) !== JSON.stringify(photos)) {
     changes.push({ field: 'images', before: stored.length, after: photos.length })
   }
@@ -124,14 +124,14 @@ export const canSave = (form: ListingEditForm): boolean =>
 
 // Changes from another phone ----------------------------------------------------------------------
 
-/** Where new photos lie whose save went unanswered, by their address on the phone. */
+/** The storage paths of photos that were uploaded for an unanswered save, by their local URI. */
 export type UploadedPhotos = Map<string, string>
 
-/** Where a photo lies; nowhere before it is uploaded. */
+/** The storage path of a photo; undefined before its upload. */
 export const pathIn = (uploaded: UploadedPhotos, { storedPath, uri }: ListingPhoto) =>
   storedPath ?? uploaded.get(uri)
 
-/** All that the form says, as another read of the listing would tell it. */
+/** A form's content, with storage paths for its photos, so that two forms can be compared. */
 const contentOf = (form: ListingEditForm, uploaded: UploadedPhotos) => ({
   ...valuesOf(form),
   photos: form.photos.map((photo) => pathIn(uploaded, photo)),
@@ -142,20 +142,20 @@ type Content = ReturnType<typeof contentOf>
 /** What an open form remembers besides its fields. */
 export interface EditMemory {
   uploaded: UploadedPhotos
-  /** What stood in the form by itself, so that the seller may have read it, and what was sent. */
+  /** Contents that the seller has seen: those loaded into the form, and those that were sent. */
   seen: Content[]
 }
 
 export const noteSeen = (form: ListingEditForm, { uploaded, seen }: EditMemory) =>
   void seen.push(contentOf(form, uploaded))
 
-/** The contents without the photos that one of them lacks: two phones that add photos don't clash. */
+/** Drops photos that aren't in all contents: photos added on two phones are no conflict. */
 function withSharedPhotos(contents: Content[]) {
   const isShared = (path?: string) => contents.every(({ photos }) => photos.includes(path))
   return contents.map((content) => ({ ...content, photos: content.photos.filter(isShared) }))
 }
 
-/** Refuses to store a form that would replace what the seller hasn't seen of the listing. */
+/** Throws if saving the form would replace changes that the seller hasn't seen. */
 export function assertSeen(
   stored: EditedListing,
   form: ListingEditForm,
@@ -170,8 +170,8 @@ export function assertSeen(
 }
 
 /**
- * The form after another read of the listing, which may have been changed on another phone: what the
- * seller changed here stays, and the rest follows.
+ * Updates an open form after its listing was refetched, since it may have been changed on another
+ * phone. The seller's own changes stay; all other fields take the new values.
  */
 export function followListing(
   form: ListingEditForm,
@@ -203,7 +203,7 @@ export function followListing(
 
 // The open form ----------------------------------------------------------------------------------
 
-/** The form's state: what the listing holds, and what the seller makes of it. */
+/** The state of the edit form: the listing's values with the seller's changes. */
 export function useListingEditForm(listing: EditedListing) {
   const [memory] = useState((): EditMemory => ({ uploaded: new Map(), seen: [] }))
   const [form, setForm] = useState(() => formOf(listing))

@@ -9,5 +9,5 @@ export const isModerated = (row: Moderated): boolean => !!row?.moderated_at
 /** Whether its owner may edit it, change its status and open it again. */
 export const canSelfRestore = (row: Moderated): boolean => !isModerated(row)
 
-/** What the owner reads of something taken down. While drawing: `useLiveText`. */
+/** What owners read on something that was taken down. Components call it through `useLiveText`. */
 export const moderatedNotice = (): string => i18n.t('market:moderation.notice')

@@ -37,7 +37,7 @@ export interface AuctionForm {
   paymentNote: string
   description: string
   photos: PickedImage[]
-  /** Keeps out accounts without any record. */
+  /** Keeps out new accounts without a review. */
   restricts: boolean
 }
 
@@ -58,7 +58,7 @@ export const emptyAuction = (now: number): AuctionForm => ({
   restricts: false,
 })
 
-/** What the form still needs, in one sentence. While drawing: `useLiveText`. */
+/** What the form still needs, in one sentence. Components call it through `useLiveText`. */
 export function missingInAuction(form: AuctionForm, now: number): string | null {
   const missing = [
     !form.title.trim() && i18n.t('auction:create.missing.title'),
@@ -72,7 +72,7 @@ export function missingInAuction(form: AuctionForm, now: number): string | null 
   return i18n.t('auction:create.missingPrefix', { items: missing.join(i18n.t('auction:listSep')) })
 }
 
-/** How a form's auction is opened; the answer is its id. */
+/** How `formSender` opens an auction from the form. The result is the auction's id. */
 export const AUCTION: FormKind<AuctionForm, CallOf<'create_auction_with_images'>, string> = {
   bucket: 'auction-images',
   async prepare(form, upload, onProgress) {
@@ -101,7 +101,7 @@ export const AUCTION: FormKind<AuctionForm, CallOf<'create_auction_with_images'>
   store: (auction) => supabase.rpc('create_auction_with_images', auction),
 }
 
-/** Opens an auction from its form, which then gives way to the market. */
+/** Opens an auction from its form, then replaces the form by the market. */
 export function useNewAuction(state: FormState<AuctionForm>) {
   const { t } = useTranslation('auction', { keyPrefix: 'create' })
   const { memberUid } = useGuestMode()
@@ -111,7 +111,7 @@ export function useNewAuction(state: FormState<AuctionForm>) {
     mutationKey,
     mutationFn: async (form: AuctionForm) => {
       const id = await send(form, requireMember(memberUid))
-      // The auction is open either way.
+      // The auction is open even if this second call fails.
       return !form.restricts || succeeds(setTrustGate('auction', id, true))
     },
     onSuccess: (isAsWanted) => {

@@ -27,7 +27,7 @@ export interface WantedForm {
   condition: 'new' | 'used' | null
   photo: PickedImage | null
   methods: string[]
-  /** Counts only while they can meet. */
+  /** The county for meeting in person; ignored unless `methods` contains `meetup`. */
   area: string | null
   description: string
 }
@@ -46,7 +46,7 @@ export const EMPTY_WANTED: WantedForm = {
 
 export const canMeet = ({ methods }: Pick<WantedForm, 'methods'>) => methods.includes('meetup')
 
-/** What the form still needs, in one sentence. While drawing: `useLiveText`. */
+/** What the form still needs, in one sentence. Components call it through `useLiveText`. */
 export function missingInWanted(form: WantedForm, isEligible: boolean): string | null {
   const missing = [
     !form.title.trim() && i18n.t('wanted:create.missing.title'),
@@ -61,7 +61,7 @@ export function missingInWanted(form: WantedForm, isEligible: boolean): string |
 
 type WantedPost = Omit<TablesInsert<'wanted_posts'>, 'requester_id'> & { id: string }
 
-/** How a form's post is published; the answer is its id. */
+/** How `formSender` publishes a wanted post from the form. The result is the post's id. */
 export const WANTED: FormKind<WantedForm, WantedPost, string> = {
   bucket: 'wanted-images',
   async prepare(form, upload) {
@@ -91,7 +91,7 @@ export const WANTED: FormKind<WantedForm, WantedPost, string> = {
 
 const isTooOften = (error: unknown) => rawErrorMessage(error).includes('太頻繁')
 
-/** Publishes what a form says; then the post takes the form's place. */
+/** Publishes a wanted post from its form, then replaces the form by the post. */
 export function useNewWanted(state: FormState<WantedForm>) {
   const { t } = useTranslation('wanted', { keyPrefix: 'create' })
   const { memberUid } = useGuestMode()

@@ -7,7 +7,7 @@ import {
 test.each([
   ['   ', null],
   [`  ${'a'.repeat(250)}`, 'a'.repeat(200)],
-  // Half a character is refused by the backend.
+  // Cutting inside the emoji would leave half a character, which the backend refuses.
   [`${'a'.repeat(199)}🤖`, 'a'.repeat(199)],
 ])('%j is searched as %j', (q, sent) => expect(publicListingsParams({ q }).p_q).toBe(sent))
 
@@ -15,7 +15,7 @@ test.each([
   [0, 1],
   [61, 60],
   [20.9, 20],
-])('a page of %d has %i', (limit, sent) =>
+])('the page size %d is sent as %i', (limit, sent) =>
   expect(publicListingsParams({}, null, limit).p_limit).toBe(sent),
 )
 
@@ -26,11 +26,11 @@ test.each([
   [{ message: 'function public.x(uuid) does not exist' }, true],
   [new TypeError('Network request failed'), false],
   [null, false],
-])('%o: the market is closed to visitors: %s', (error, isClosed) =>
+])("%o means that signed-out readers can't use the market: %s", (error, isClosed) =>
   expect(isPublicMarketUnavailable(error)).toBe(isClosed),
 )
 
-test('a tile shows the first photo and what stands in for the catalog’s facts', () => {
+test('a tile shows the first photo, and the listing’s own name if the catalog has none', () => {
   const images = [
     { storage_path: 'second', sort_order: 2 },
     { storage_path: 'first', sort_order: 0 },

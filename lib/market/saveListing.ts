@@ -30,8 +30,8 @@ import {
 import { fmtFieldValue, listingFieldLabel, refreshListing } from '@/lib/market/listings'
 
 /**
- * Stores the new photos and the whole listing, then drops the photos that were taken out. After an
- * unanswered save, the next one sends the same photos.
+ * Uploads the new photos, saves the whole listing, then deletes the photos that were taken out.
+ * After an unanswered save, the next one uses the same uploads.
  */
 export async function saveListing(
   listing: EditedListing,
@@ -95,7 +95,7 @@ export async function saveListing(
   })
 }
 
-/** Saves what the seller changed, and tells what that was. */
+/** Saves the seller's changes and shows a summary of them. */
 export function useSaveListing(
   listing: EditedListing,
   { form, memory }: { form: ListingEditForm; memory: EditMemory },
@@ -116,7 +116,8 @@ export function useSaveListing(
         await saveListing(latest, current, uid, memory.uploaded, setProgress)
       } finally {
         noteSeen(formOf(latest), memory)
-        // What arrived without an answer is no news. By now its new photos have their places.
+        // An unanswered save may have been stored: it must not count as a change by another phone.
+        // Noted only now, since its new photos have their storage paths by now.
         noteSeen(current, memory)
       }
       return listingDiff(latest, current)

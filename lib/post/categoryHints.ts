@@ -3,7 +3,7 @@ import { useQuery } from '@tanstack/react-query'
 import { supabase } from '@/lib/core/backend/supabase'
 
 const USAGE_FRESH_MS = 5 * 60_000
-/** The member's last posts, whose categories are offered first. */
+/** How many of the member's latest posts are read for the categories to offer first. */
 const RECENT_POSTS = 10
 
 async function fetchUsageCounts(): Promise<ReadonlyMap<string, number>> {
@@ -13,7 +13,7 @@ async function fetchUsageCounts(): Promise<ReadonlyMap<string, number>> {
 
 const NO_COUNTS: ReadonlyMap<string, number> = new Map()
 
-/** How many posts each category has; none while that is unknown. */
+/** The number of posts in each category; empty until it is loaded. */
 export function useCategoryUsageCounts(): ReadonlyMap<string, number> {
   const { data } = useQuery({
     queryKey: ['category-usage-counts'],

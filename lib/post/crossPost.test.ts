@@ -48,14 +48,14 @@ test.each([
   expect(crossPostTargets(payload, { os: 'android', hasShareModule }).join(' ')).toBe(expected)
 })
 
-test('a caption for Threads is cut by whole characters to what the link leaves', () => {
+test('a caption for Threads is cut, between characters, to leave room for the link', () => {
   const link = 'x'.repeat(99)
   expect(buildThreadsText('🤖'.repeat(400), link)).toBe('🤖'.repeat(400))
   expect(buildThreadsText('🤖'.repeat(401), link)).toBe(`${'🤖'.repeat(399)}…`)
   expect(buildThreadsText('a', 'x'.repeat(499))).toBe('')
 })
 
-test('an empty caption leaves the link alone', () => {
+test('without a caption, only the link is copied', () => {
   expect(buildClipboardText('  ', 'link')).toBe('link')
   expect(buildClipboardText(' a ', 'link')).toBe('a\n\nlink')
 })
@@ -78,7 +78,7 @@ test('a photo is fetched and handed to the system, with the caption on the clipb
   expect(Sharing.shareAsync).toHaveBeenCalledTimes(1)
 })
 
-test('one action at a time; one that hangs is left behind and stays silent', async () => {
+test('actions run one at a time; one that hangs is abandoned and shows nothing', async () => {
   jest.useFakeTimers()
   let fail = (_error: Error) => {}
   jest.mocked(File.downloadFileAsync).mockReturnValueOnce(
@@ -99,7 +99,7 @@ test('one action at a time; one that hangs is left behind and stays silent', asy
   jest.useRealTimers()
 })
 
-test('a system dialog that fails ends its action only', async () => {
+test('a system dialog that fails ends only its own action', async () => {
   jest.spyOn(console, 'warn').mockImplementationOnce(() => {})
   jest.spyOn(Share, 'share').mockRejectedValueOnce(new Error('none'))
   expect(await run('facebook')).toBe(true)

@@ -64,11 +64,11 @@ export const buildCrossPostPayload = (post: PublishedPost): CrossPostPayload => 
 
 interface CrossPostEnv {
   os: string
-  /** Whether the system can be handed a file. */
+  /** Whether the native module for sharing files is available. */
   hasShareModule: boolean
 }
 
-/** Where a post can be taken, in the order to offer it. */
+/** The platforms that a post can be shared to, in the order to offer them. */
 export function crossPostTargets(payload: CrossPostPayload, env: CrossPostEnv): CrossPostTarget[] {
   if (payload.nsfw) return ['line', 'copy']
   const hasPhoto = !!payload.firstImagePath && payload.imageCount > 0 && !payload.videoOnly
@@ -83,7 +83,7 @@ function hasShareModule(): boolean {
   try {
     return typeof Sharing.shareAsync === 'function'
   } catch {
-    // The import is loaded here, which fails in a build without its native half.
+    // `expo-sharing` is loaded on first use, which throws in a build without its native module.
     return false
   }
 }
@@ -99,7 +99,7 @@ export const getCrossPostTargets = (payload: CrossPostPayload) =>
 export const crossPostUrl = (postId: string, platform: CrossPostPlatform) =>
   `${postShareUrl(postId)}?src=${platform}`
 
-/** The caption, cut so that Threads takes it together with the link. */
+/** Returns the caption, cut to fit into a Threads post together with the link. */
 export function buildThreadsText(caption: string, url: string): string {
   const room = THREADS_TEXT_MAX - url.length - 1
   if (room <= 0) return ''
@@ -115,7 +115,7 @@ interface Action {
   payload: CrossPostPayload
   url: string
   notify: Notify
-  /** The app went on without this action. */
+  /** Whether the action has timed out. It must not show anything then. */
   isAbandoned: () => boolean
 }
 
@@ -139,7 +139,7 @@ async function sharePhoto({ payload, notify, isAbandoned }: Action): Promise<voi
   }
 }
 
-/** Caption and link go along on the clipboard, for apps that take only one of them. */
+/** Copies caption and link to the clipboard, for apps that accept only one of them. */
 async function copyForPaste({ payload, url, notify }: Action, platform: string): Promise<void> {
   if (await copyText(buildClipboardText(payload.caption, url))) {
     notify(i18n.t('share:crossPostCopiedGoPaste', { platform }), 'success')
@@ -184,8 +184,8 @@ const STEPS: Record<CrossPostTarget, (action: Action) => Promise<void>> = {
 let busy = false
 
 /**
- * Takes a post to another platform, one at a time in the whole app; false while another is on
- * its way. An action that hangs is left behind, so that the next one can start.
+ * Shares a post to another platform. The whole app runs one such action at a time: returns false
+ * while another one is running. An action that hangs is abandoned, so that the next one can start.
  */
 export async function runCrossPostAction(
   target: CrossPostTarget,

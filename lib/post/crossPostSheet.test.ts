@@ -22,7 +22,7 @@ const events = () => jest.mocked(track).mock.calls.map(([name]) => name)
 const shown = () => useCrossPostSheet.getState().shown
 
 const payload = buildCrossPostPayload({ postId: 'p', imageCount: 1, firstImagePath: 'a.jpg' })
-/** Starts an action and gives the way to end it. */
+/** Starts an action. The returned `end` finishes it. */
 function startAction(target: 'threads' | 'line') {
   let end = (_ran: boolean) => {}
   run.mockReturnValueOnce(new Promise((resolve) => (end = resolve)))
@@ -56,7 +56,7 @@ test('an action that was refused leaves no trace', async () => {
   expect(events()).toEqual(['cross_post_sheet_shown', 'cross_post_sheet_dismissed'])
 })
 
-test('what comes late does not show on the next showing, even of the same post', async () => {
+test('a late result is not shown when the sheet opens again, even for the same post', async () => {
   const late = startAction('threads')
   dismissCrossPostSheet()
   openCrossPostSheet(payload, 'post_publish')

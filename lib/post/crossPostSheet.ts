@@ -11,9 +11,9 @@ import {
   type CrossPostTarget,
 } from '@/lib/post/crossPost'
 
-/** A post that is offered to other platforms, and what became of it so far. */
+/** The post that the sheet offers to share, and what the member has tried so far. */
 interface CrossPostSheetState {
-  /** Tells one showing from the next, even of the same post. */
+  /** Counts the openings of the sheet, to tell them apart even for the same post. */
   showing: number
   payload: CrossPostPayload
   surface: CrossPostSurface
@@ -43,7 +43,7 @@ export function openCrossPostSheet(payload: CrossPostPayload, surface: CrossPost
 
 export const closeCrossPostSheet = (): void => useCrossPostSheet.setState({ shown: null })
 
-/** The member closes the sheet. */
+/** Closes the sheet for the member. Reports to analytics if they have tried no platform. */
 export function dismissCrossPostSheet(): void {
   const shown = getShown()
   if (shown && !shown.tried.length) {
@@ -52,13 +52,13 @@ export function dismissCrossPostSheet(): void {
   closeCrossPostSheet()
 }
 
-/** Takes the post to one of the platforms, one at a time; the sheet stays open for the next. */
+/** Shares the post to one platform at a time. The sheet stays open for the next one. */
 export async function crossPostFromSheet(target: CrossPostTarget): Promise<void> {
   const before = getShown()
   if (!before || before.busy) return
   const update = (change: Partial<CrossPostSheetState>) => {
     const shown = getShown()
-    // What comes late belongs to a post that is no longer shown.
+    // A late result belongs to an earlier opening of the sheet.
     if (shown?.showing === before.showing) {
       useCrossPostSheet.setState({ shown: { ...shown, ...change } })
     }
@@ -68,7 +68,7 @@ export async function crossPostFromSheet(target: CrossPostTarget): Promise<void>
   const hasRun = await runCrossPostAction(target, payload, surface, {
     notify: (message, kind) => update({ status: { message, kind } }),
   })
-  // Refused while another one was on its way, it leaves no trace.
+  // An action that was refused, since another one was running, doesn't count as tried.
   update(hasRun ? { busy: false } : { busy: false, tried, status })
 }
 
@@ -89,7 +89,7 @@ export function useCrossPostAfterPublish(
         if (current && stored === '1' && !chosenHere.current.has(uid)) setHeld({ uid, on: true })
       },
       () => {
-        // Unread, it stays off.
+        // The setting stays off if it can't be read.
       },
     )
     return () => {

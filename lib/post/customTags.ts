@@ -12,7 +12,7 @@ interface TaggedPost {
   caption?: string | null
 }
 
-/** Full-width and half-width letters, and cases, count as the same. */
+/** Makes full-width and half-width, upper-case and lower-case letters equal. */
 const norm = (text: string) => text.normalize('NFKC').toLowerCase()
 
 const TRAILING_MARKS = /[.,!?;:~)\]}'"」』】》〉。、…]+$/
@@ -20,13 +20,13 @@ const WORD_CHARACTER = /^[\p{L}\p{N}_]/u
 
 interface CategoryNames {
   all: ReadonlySet<string>
-  /** Labels with blanks, of which a hashtag holds only the first word. */
+  /** Labels with spaces, of which a hashtag holds only the first word. */
   multiWord: readonly { label: string; head: string }[]
 }
 
 let named: { list: ReturnType<typeof getCategories>; names: CategoryNames } | undefined
 
-/** Worked out once for each list of categories: every card asks. */
+/** Cached for each list of categories, since every card calls this. */
 function categoryNames(): CategoryNames {
   const list = getCategories()
   if (named?.list !== list) named = { list, names: readNames([...CATEGORIES, ...list]) }
@@ -50,7 +50,7 @@ function hasLabelAfterHash(text: string, label: string): boolean {
   return false
 }
 
-/** First words of the category labels that the caption writes out behind a `#`. */
+/** The first words of those category labels that the caption contains in full after a `#`. */
 function multiWordCategoryHeads(caption: string | null | undefined): Set<string> {
   const text = norm(caption ?? '')
   if (!text.includes('#')) return new Set()

@@ -44,7 +44,7 @@ test.each([
   expect(codes(detectCategoriesInText(text))).toEqual(expected)
 })
 
-test('at most the asked number of mentions is given', () => {
+test('no more mentions are returned than asked for', () => {
   const everything = CATEGORIES.map((category) => category.label).join(' ')
   expect(detectCategoriesInText(everything)).toHaveLength(8)
   expect(detectCategoriesInText(everything, 3)).toHaveLength(3)
@@ -90,7 +90,7 @@ test('a chosen suggestion replaces the word, moves the caret behind it and adds 
   expect(added).toEqual(['joytoy'])
 })
 
-test('a chosen name of two words does not file the post under its first word as well', () => {
+test('choosing a two-word category adds no other category that its first word names', () => {
   const { result, added, type } = captionField('')
   type('#marvelleg')
   act(() => result.current.apply(result.current.suggestions[0]!))
@@ -98,7 +98,7 @@ test('a chosen name of two words does not file the post under its first word as 
   expect(added).toEqual(['marvel_legends'])
 })
 
-test('each finished hashtag counts once; one left open counts when the post is saved', () => {
+test('each finished hashtag counts once; one that ends the text counts on saving', () => {
   const { result, added, type } = captionField('#暗源 first #gunpla')
   expect(added).toEqual(['joytoy'])
   expect(result.current.finalize()).toEqual(['gunpla'])

@@ -36,7 +36,7 @@ export function hashtagSuggestions(word: string): CategoryOption[] {
   return filterCategories(word, null, getCategories()).slice(0, SUGGESTIONS)
 }
 
-/** The words of all hashtags that the writer has gone past, repeats included. */
+/** The words of all hashtags that are followed by a space or a line break, repeats included. */
 export function extractTerminatedHashtags(text: string): string[] {
   return Array.from(text.matchAll(FINISHED_HASHTAG), (match) => match[1]!)
 }
@@ -50,7 +50,7 @@ const isLatinName = (name: string) => /^[a-z0-9&]+$/.test(name)
 const isLatinCharacter = (character: string | undefined) =>
   !!character && /[a-z0-9]/.test(character)
 
-/** Latin names count as whole words only, others wherever they stand. */
+/** Whether a text contains a name. Latin names must be whole words, others may be anywhere. */
 function mentions(text: string, name: string): boolean {
   if (!isLatinName(name)) return text.includes(name)
   for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + 1))
@@ -58,7 +58,7 @@ function mentions(text: string, name: string): boolean {
   return false
 }
 
-/** Categories named anywhere in a caption, the most specific names first. */
+/** Categories named anywhere in a caption, those with the longest names first. */
 export function detectCategoriesInText(text: string | null | undefined, max = 8): CategoryOption[] {
   const lower = (text ?? '').toLowerCase()
   if (lower.trim().length < 2) return []
@@ -114,22 +114,23 @@ export function useHashtagCategories(
       const start = cursor - replaced.word.length - (replaced.isHashtag ? 1 : 0)
       const hashtag = `#${category.label} `
       const caret = start + hashtag.length
-      // Of a label with spaces, only the first word is a hashtag; it may name another category.
+      // In a label with spaces, only the first word is a hashtag. It may name another category:
+      // ignore it.
       for (const word of extractTerminatedHashtags(hashtag)) handled.current.add(word)
       setCaption(caption.slice(0, start) + hashtag + caption.slice(cursor))
       addCategory(category.value)
       setCursor(caret)
       setSelection({ start: caret, end: caret })
     },
-    /** The categories of a hashtag that the caption ends in, for when the post is saved. */
+    /** The category of a hashtag that ends the caption; it counts when the post is saved. */
     finalize: (): string[] => {
       const word = extractTrailingHashtag(caption)
       const code = word && !handled.current.has(word) ? resolveHashtagToCategory(word) : null
       return code ? [code] : []
     },
-    /** For the next post in the same field, whose hashtags count again. */
+    /** Call it before the next post in the same field: its hashtags must count again. */
     startAnew: () => handled.current.clear(),
-    /** For a caption that was kept: its hashtags had their turn, and what they named may be gone. */
+    /** Ignores the hashtags of a restored caption: the member may have removed their categories. */
     takeOver: (kept: string) =>
       extractTerminatedHashtags(kept).forEach((word) => handled.current.add(word)),
   }

@@ -14,7 +14,7 @@ const member = (username: string, display_name = username) => ({
 })
 const MEMBERS = [member('mika'), member('me', 'Mi'), member('kit', 'Sami'), member('sumika', 'Su')]
 
-/** As the backend does: who matches by user name first, then by display name. */
+/** Sorted as by the backend: matches by user name first, then by display name. */
 const mockSearch = jest.fn((_: string, { p_pattern }: { p_pattern: string }) => {
   const term = p_pattern.replaceAll('%', '')
   const matches = (name: string) =>
@@ -53,7 +53,7 @@ function write(text: string, cursor: number) {
   return result
 }
 
-test('suggests whose user name begins so, then whose name holds it, and never oneself', async () => {
+test('suggests others by the start of the user name, then by part of the name', async () => {
   const field = write('hey @mi and more', 7)
   await waitFor(() => expect(field.current.suggestions).toHaveLength(2))
   expect(field.current.suggestions.map(({ id }) => id)).toEqual(['mika', 'kit'])

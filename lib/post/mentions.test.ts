@@ -73,7 +73,7 @@ describe('a tapped mention', () => {
     expect(alert).toHaveBeenCalledWith('找不到這位玩家', '@ghost 不存在或已改名。')
   })
 
-  test('waits for the sign-in to be known', async () => {
+  test('does nothing while it is unknown whether somebody is signed in', async () => {
     readAs(false)
     await goMention('mika')
     expect(lookUp).not.toHaveBeenCalled()

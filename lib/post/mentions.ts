@@ -12,7 +12,7 @@ import { getGuestMode, useSessionStore } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import type { MemberRow } from '@/lib/profile/memberSearch'
 
-/** Usernames are lower case, so a mention ends before anything else. */
+/** User names are in lower case, so a mention ends before any capital letter. */
 const MENTION = /(?<=^|\s)@([a-z0-9_]{3,20})/g
 
 export interface TextRun {
@@ -98,7 +98,8 @@ export function useMentionSuggestions(
     queryKey: ['mention-suggestions', settled],
     queryFn: ({ signal }) => suggestMembers(settled!, signal),
     enabled: !!settled,
-    // While a name grows, its list doesn't blink.
+    // Keeps the previous suggestions while more of a name is typed, so that the list doesn't
+    // flicker.
     placeholderData: (previous, query) =>
       settled?.startsWith(String(query?.queryKey[1])) ? previous : undefined,
   })

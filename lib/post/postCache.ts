@@ -3,12 +3,12 @@ import { notifyManager, type QueryClient, type QueryKey } from '@tanstack/react-
 import { queryClient } from '@/lib/core/queryClient'
 import type { FeedData, PostRecord } from '@/lib/post/postRecords'
 
-/** Makes the cache keys of one family; each also stands for all that go on from it. */
+/** Creates query keys that share their first part. A short key also matches all longer ones. */
 const family =
   (name: string) =>
   (...rest: readonly unknown[]): QueryKey => [name, ...rest]
 
-/** A post's own screen. */
+/** The query key of a post on its own screen. */
 export const postKey = family('post')
 
 /** Lists of posts, and numbers that are counted from them. */
@@ -47,7 +47,7 @@ export function mapFeedPages<Data extends Pages>(
   return data && { ...data, pages: data.pages.map((page) => page.map(change)) }
 }
 
-/** Changes cached entries without making them any fresher: what is due is still read again. */
+/** Changes cached entries, but keeps their age: stale ones are still refetched. */
 function patchEntries<Data>(
   queryKey: QueryKey,
   change: (data: Data | undefined) => Data | undefined,
@@ -65,7 +65,7 @@ function patchEntries<Data>(
 
 /**
  * Changes one post wherever it is cached as a card or a detail. All other posts stay the same
- * objects, so that only the cards of this one draw again.
+ * objects, so that only the cards of this one render again.
  */
 export function patchCachedPost(postId: string, change: Change): void {
   const changeThis: Change = (post) => (post.id === postId ? change(post) : post)

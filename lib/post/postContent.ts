@@ -36,10 +36,10 @@ export const contentOfPost = (post: EditedPost): PostContent => ({
 const isSame = (one: unknown, other: unknown) => hashKey([one]) === hashKey([other])
 export const isSameContent = (one: PostContent, other: PostContent) => isSame(one, other)
 
-/** What a form said of its post: when it opened, then at each save, which may be stored unanswered. */
+/** What the form held when it opened, and then at each save: any of these saves may be stored. */
 export type Said = readonly [opened: PostContent, ...sent: PostContent[]]
 
-/** What a form changes of a post. What it only changes back counts, too. */
+/** The fields that a form changes, including those that it changes back after a save. */
 const changesOf = (own: PostContent, said: Said): Partial<PostContent> =>
   Object.fromEntries(
     (Object.keys(own) as (keyof PostContent)[])
@@ -47,15 +47,15 @@ const changesOf = (own: PostContent, said: Said): Partial<PostContent> =>
       .map((key) => [key, own[key]]),
   )
 
-/** The same but for its photos: those of two devices go together. */
+/** Like `changesOf`, but without the photos, since the photos of two devices are merged. */
 export function changedWords(own: PostContent, said: Said): Partial<PostContent> {
   const { p_images: _, ...words } = changesOf(own, said)
   return words
 }
 
 /**
- * Takes over what was changed elsewhere while a form was open, where the form changes nothing itself.
- * Photos that were added there stay in any case.
+ * Merges a form with what is stored now. Fields that the form doesn't change keep their stored
+ * value. Photos that were added elsewhere are kept in any case.
  */
 export function mergeContent(own: PostContent, said: Said, now: PostContent): PostContent {
   const [opened] = said
@@ -67,7 +67,7 @@ export function mergeContent(own: PostContent, said: Said, now: PostContent): Po
     p_images.find((image) => image.path === path)
   const isGone = (image: Image) => versionIn(opened, image) && !versionIn(now, image)
   const isNews = (image: Image) => !said.some((content) => versionIn(content, image))
-  /** A photo may also have been cropped elsewhere. */
+  /** Returns the stored version of a photo if it was cropped elsewhere, but not in this form. */
   const latest = (image: Image) => {
     const stored = versionIn(now, image)
     const isOwn = !isSame(image, versionIn(opened, image))

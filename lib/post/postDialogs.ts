@@ -11,14 +11,14 @@ import { isPostPinnedNow, pinMenuLabel, setPostPinned } from '@/lib/post/pinning
 import type { PostRecord } from '@/lib/post/postRecords'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
-/** What lies over the list, of which there is one at a time. */
+/** The dialog that is open over the posts; there is only one at a time. */
 type PostDialog =
   | { kind: 'likers'; postId: string }
   | { kind: 'report'; targetType: 'post' | 'comment'; targetId: string }
   | { kind: 'sale' | 'share'; post: PostRecord }
   | { kind: 'viewer'; media: CarouselMediaItem[]; index: number; bucket?: PublicBucket }
 
-/** The dialogs that a card opens, for `PostDialogs` to show, and the card's way to open them. */
+/** The state of the dialogs that `PostDialogs` shows, and the card actions that open them. */
 export function usePostDialogs() {
   const { t } = useTranslation(['feed', 'common'])
   const push = useGuardedPush()

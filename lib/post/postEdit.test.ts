@@ -12,6 +12,6 @@ test.each([
   ['from a card', [TABS, EDIT], { kind: 'pop', count: 1 }],
   ['with nothing below its screen', [detail('p'), EDIT], { kind: 'home' }],
   ['alone', [EDIT], { kind: 'home' }],
-])('a deleted post’s form %s', (_, routes, way) => {
+])('where the form of a deleted post leads: %s', (_, routes, way) => {
   expect(decideAfterDeleteFromEdit(routes, routes.length - 1, 'p')).toEqual(way)
 })

@@ -31,8 +31,8 @@ export async function fetchEditedPost(id: string) {
 export type EditedPost = Awaited<ReturnType<typeof fetchEditedPost>>
 
 /**
- * Reads the post anew for each form: an older copy would bring back what was changed since. What the
- * form opened with stays, whatever later reads bring.
+ * Reads the post again whenever the form opens: saving an outdated copy would undo newer changes.
+ * `post` is what the form opened with, and later reads don't change it.
  */
 export function useEditedPost(id: string) {
   const query = useQuery({
@@ -78,7 +78,7 @@ interface Route {
   params?: object
 }
 
-/** In the stack that also holds the form. */
+/** The name of the post's own screen, which is in the same stack as the form. */
 const POST_DETAIL_ROUTE = 'post/[id]'
 
 /** Where to go once the post is deleted: its own screen below the form closes as well. */

@@ -35,7 +35,7 @@ test('a form that is emptied after each post has room for the photos of the next
   }
 })
 
-test('a drag keeps the photo that came in meanwhile', () => {
+test('reordering by drag keeps a photo that was added meanwhile', () => {
   const { form, names } = open('a', 'b', 'c')
   const dragged = ['c', 'a', 'b'].map((path) => stored(path).uri)
   act(() => {
@@ -45,7 +45,7 @@ test('a drag keeps the photo that came in meanwhile', () => {
   expect(names()).toEqual(['c', 'a', 'b', 'x'])
 })
 
-test('each new photo is cropped to the shape of the first, or leaves', () => {
+test('each new photo is cropped to the aspect ratio of the first one, or removed', () => {
   const { form, names } = open('a')
   act(() => form.current.onPicked([pick('x'), pick('y'), pick('z')]))
   expect(form.current.crop).toMatchObject({
@@ -59,14 +59,14 @@ test('each new photo is cropped to the shape of the first, or leaves', () => {
   act(() => form.current.crop.leave())
   expect(names()).toEqual(['a', 'x'])
 
-  // A second thought about a crop takes nothing away.
+  // Cancelling a later crop doesn't remove the photo.
   act(() => void form.current.openCrop(form.current.imgs[0]!))
   expect(form.current.crop.removesPhoto).toBe(false)
   act(() => form.current.crop.onCancel())
   expect(names()).toEqual(['a', 'x'])
 })
 
-test('a form with undecided photos leads to their crop', () => {
+test('a form with photos that still need a crop opens the crop dialog', () => {
   const { form } = open()
   act(() => form.current.onPicked([pick('x'), pick('y')]))
   act(() => void form.current.openCrop(form.current.imgs[1]!))

@@ -21,15 +21,15 @@ import type { PostImageRecord } from '@/lib/post/postRecords'
 export const MAX_IMAGES = 9
 export const MAX_VIDEOS = 3
 
-/** A photo in the form of a post, known by its address. */
+/** A photo in the form of a post, identified by its URI. */
 export interface PostPhoto extends CropDecision {
   uri: string
   assetId?: string | null
   fileName?: string | null
   fileSize?: number | null
-  /** What a photo from a draft was known by before it was copied there. */
+  /** For a photo from a draft: its identity before it was copied there (`composeImageIdentity`). */
   composeImageId?: string
-  /** For a photo that the post has already: as it is stored. */
+  /** The stored record of a photo that the post already has; undefined for a new one. */
   stored?: PostImageRecord
 }
 
@@ -45,7 +45,7 @@ interface PostMediaOptions {
   /** What the form holds when it opens. */
   imgs?: readonly PostPhoto[]
   vids?: readonly LinkedVideo[]
-  /** How a video link that isn't taken is explained. */
+  /** How to tell the member why a video link isn't accepted. */
   notices?: 'toast' | 'alert'
 }
 
@@ -70,7 +70,7 @@ const toWaiting = ({ uri, width, height }: PostPhoto) => ({
 
 function usePhotos(initial: readonly PostPhoto[]) {
   const [imgs, setList] = useState(initial)
-  // A pick may end before the form has drawn the one before it.
+  // A pick may end before the form has rendered the previous one.
   const imgsRef = useLatestRef(imgs)
   const crops = useCropQueue()
 
@@ -108,12 +108,12 @@ function usePhotos(initial: readonly PostPhoto[]) {
 
   return {
     imgs,
-    /** Each time a list of its own: what was picked is remembered by the list that it was added to. */
+    /** Copies the list: `usePhotoPicks` remembers what was picked by the identity of the list. */
     setImgs: (next: readonly PostPhoto[]) => setImgs([...next]),
     picking,
     blockIfPicking,
     openPicker: () => pick(),
-    /** Takes photos that came another way by the same rules. */
+    /** Adds photos from another source, such as a share, by the same rules as picked ones. */
     onPicked: (picked: readonly PickedImage[]) => take(picked),
     takePhoto: async () => {
       const isFull = () => imgsRef.current.length >= MAX_IMAGES
@@ -122,7 +122,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
       if (shot && !isFull()) add([{ uri: shot.uri, width: shot.width, height: shot.height }])
     },
     removeImg: (uri: string) => remove([uri]),
-    /** Takes over the order of the addresses; photos that came in meanwhile stay behind them. */
+    /** Sorts the photos in the order of the URIs. Photos added meanwhile stay at the end. */
     reorderImgs: (uris: readonly string[]) => {
       const places = new Map(uris.map((uri, place) => [uri, place]))
       const placeOf = ({ uri }: PostPhoto) => places.get(uri) ?? MAX_IMAGES
@@ -139,7 +139,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
       change(img.uri, size)
       crops.startBatch([{ uri: img.uri, ...size }])
     },
-    /** Forms ask this before they send anything; it leads to the photos that still need a crop. */
+    /** Whether every photo has its crop decided. If not, opens the dialog. Call before sending. */
     ensureAllDecided: (): boolean => {
       const undecided = imgsRef.current.filter((img) => !isDecided(img))
       if (!undecided.length) return true
@@ -155,7 +155,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
       lockRatio,
       allowOriginal:
         !current || (lockRatio === undefined && allowOriginal(current.width, current.height)),
-      /** Cancelling removes a photo that has no crop yet. */
+      /** Whether cancelling removes the photo, since it has no crop yet. */
       removesPhoto: isNew,
       onDone: (crop: CropFractions | null) => {
         if (current) change(current.uri, { crop })

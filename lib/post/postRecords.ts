@@ -45,7 +45,7 @@ export type PostRecord = Omit<FeedRow, 'post_images'> & {
 /** A cached list of cards, page by page. */
 export type FeedData = InfiniteData<PostRecord[], unknown>
 
-/** What stands for a post in a grid: its first picture. */
+/** What a grid shows of a post: its first picture. */
 export interface PostCover {
   /** For screen readers. */
   caption?: string | null

@@ -17,7 +17,7 @@ export interface SharePostPayload {
   nsfw: boolean
 }
 
-/** The sentence that goes out with the post's link. */
+/** The text that is shared together with the post's link. */
 export function postShareText({ authorName, caption }: SharePostPayload): string {
   const author = authorName || i18n.t('common:fallbackUserName')
   return caption
@@ -28,7 +28,7 @@ export function postShareText({ authorName, caption }: SharePostPayload): string
 export const crossPostOf = ({ imageCount, ...post }: SharePostPayload) =>
   buildCrossPostPayload({ ...post, imageCount: imageCount ?? (post.firstImagePath ? 1 : 0) })
 
-/** What chats store as the text of a shared post, in every language. */
+/** The text of the chat message for a shared post, stored like this in every language. */
 const SHARED_POST_BODY = '分享了一篇擺拍'
 
 /** Sends a post into a conversation, where it shows as a card. */

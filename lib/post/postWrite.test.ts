@@ -22,12 +22,12 @@ test.each([
   ['你的帳號已被停權', 'save', /can't edit posts/],
   ['參賽作品已截稿鎖定，結果公布前不能修改文字', 'save', /deadline has passed/],
   [7, 'save', /^later$/],
-] as const)('%s, to %s', (message, verb, text) => {
+] as const)('explains the error "%s" of the action "%s"', (message, verb, text) => {
   const error = typeof message === 'string' ? { message } : message
   expect(postWriteMessage(error, verb, 'later')).toMatch(text)
 })
 
-test('photos go out in the order of the form, new ones with their uploads', () => {
+test('photos are sent in the order of the form, new ones with their uploads', () => {
   const crop: CropFractions = { x: 0, y: 0, w: 0.5, h: 1 }
   const stored = { storage_path: 'old', width: null, height: null, crop, sort_order: 0 }
   const photos = [

@@ -5,7 +5,7 @@ import { rawErrorMessage, userMessageWithRule } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 import type { PostPhoto } from '@/lib/post/postMedia'
 
-/** What the backend refuses, by its own words; the first that fits explains it. */
+/** Patterns for the backend's error messages, and the text for each. The first match counts. */
 const REFUSALS = [
   [/invalid crop|post_images_crop_chk/i, 'invalidCrop'],
   [/image width\/height must be|post_images_dims_chk/i, 'badDims'],
@@ -43,7 +43,7 @@ export function postWriteMessage(
   return i18n.t(`errors:postWrite.${refusal}`, { verb: i18n.t(`errors:postWrite.verb.${verb}`) })
 }
 
-/** A form's photos as the backend takes them; the new ones with their uploads, in the same order. */
+/** The photos of a form as arguments for the backend. `uploads` are the new ones, in form order. */
 export function postImageArgs(
   photos: readonly PostPhoto[],
   uploads: readonly UploadedImageRecord[],

@@ -7,7 +7,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 import { ntd } from '@/lib/core/texts/money'
 import { saleRevisionsKey } from '@/lib/post/postSale'
 
-/** One change of what something was offered for, field by field. */
+/** One change of a sale, with the old and the new value of each changed field. */
 export interface RevisionRecord extends Pick<
   Tables<'post_sale_revisions'>,
   'id' | 'editor_id' | 'created_at'
@@ -25,7 +25,7 @@ async function fetchSaleRevisions(postId: string): Promise<RevisionRecord[]> {
   return data as unknown as RevisionRecord[]
 }
 
-/** What a post was offered for over time, the latest first; for members, while it is for sale. */
+/** The sale history of a post, the latest change first. Only for members, while it is for sale. */
 export function usePostSaleInfo(postId: string, forSale: boolean) {
   const { memberUid } = useGuestMode()
   const { data } = useQuery({
@@ -44,7 +44,7 @@ type SaleField = 'for_sale' | 'sale_price' | 'sale_negotiable'
 const isSaleField = (name: string): name is SaleField =>
   name === 'for_sale' || name === 'sale_price' || name === 'sale_negotiable'
 
-/** What a field of a sale is called; one without a name here goes by its own. */
+/** The label of a sale field. An unknown field is shown by its own name. */
 export const saleFieldLabel = (name: string): string =>
   isSaleField(name) ? i18n.t(`format:saleField.${name}`) : name
 

@@ -76,7 +76,7 @@ export async function fetchMemberSalePosts(
     byCaption.order('created_at', newest).limit(SALE_POSTS).abortSignal(signal).throwOnError(),
     searchTerm ? byTag.order('created_at', newest).limit(SALE_POSTS).abortSignal(signal) : null,
   ])
-  // Without the tagged posts, the strip still shows those found by their caption.
+  // If the tagged posts can't be read, those found by their caption are still shown.
   return uniqueById([...captioned.data, ...(tagged?.data ?? [])]).map(saleTile)
 }
 

@@ -43,7 +43,7 @@ interface CoveredPost {
   }[]
 }
 
-/** What stands for a post in a grid, from its first picture. */
+/** Returns what a grid shows of a post: its first picture. */
 export function postCover({ id, caption, is_nsfw, post_images }: CoveredPost): SavedPost {
   const image = post_images[0]
   return {

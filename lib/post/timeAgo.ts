@@ -1,7 +1,7 @@
 import { timeSince } from '@/lib/core/clock'
 import { i18n, intlLocaleOf } from '@/lib/core/texts/i18n'
 
-/** How long ago something was written; its date after a day. While drawing: `useLiveText`. */
+/** How long ago something was written, or its date after a day. In components: `useLiveText`. */
 export function timeAgo(at: string, now: number): string {
   const { unit, count } = timeSince(at, now)
   if (unit === 'seconds') return i18n.t('format:timeAgo.justNow')

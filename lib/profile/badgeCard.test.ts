@@ -27,7 +27,7 @@ test.each([
   ['a word wider than a line', `To ${'m'.repeat(30)}`, ['To', 'm'.repeat(24) + '…']],
 ])('wraps %s', (_, text, lines) => expect(wrap(text)).toEqual(lines))
 
-test('no lines are allowed, no lines come', () => expect(wrap('櫃', 0)).toEqual([]))
+test('gives no lines when none are allowed', () => expect(wrap('櫃', 0)).toEqual([]))
 
 test('a name of two lines moves the description down', () => {
   const content = { brand: 'b', heading: 'h', description: 'd', owner: 'o', url: 'u' }
@@ -36,7 +36,7 @@ test('a name of two lines moves the description down', () => {
   expect([descriptionY('櫃'), descriptionY('櫃'.repeat(16))]).toEqual([468, 518])
 })
 
-test('the owner is called by the name that is not blank', () => {
+test('the owner is shown with the first name that is not blank', () => {
   expect(publicDisplayName({ display_name: ' ', username: 'mika' }, 'Collector')).toBe('mika')
   expect(publicDisplayName(null, 'Collector')).toBe('Collector')
 })

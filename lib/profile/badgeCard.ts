@@ -1,7 +1,7 @@
 import { WEB_BASE_URL } from '@/lib/core/addresses'
 import type { PersonNames } from '@/lib/core/texts/people'
 
-/** The side of the card's square drawing space. */
+/** The width and height of the card, in the units of its layout. */
 export const BADGE_SHARE_CARD_SIZE = 720
 export const BADGE_SHARE_URL_LABEL = WEB_BASE_URL.replace(/^https?:\/\//, '')
 
@@ -19,7 +19,7 @@ export const BADGE_SHARE_COLORS = {
   url: '#a89bf5',
 } as const
 
-/** Where the badge lies. */
+/** Where the badge is drawn: its box, and its centre. */
 export const CARD_BADGE = { x: 296, y: 198, size: 128, cx: 360, cy: 262 } as const
 
 // Text that is laid out without a font, so that every phone draws the same card ---------------------
@@ -52,7 +52,7 @@ function characterWidth(character: string): number {
 export const estimateTextWidth = (text: string, fontSize: number): number =>
   [...text].reduce((width, character) => width + characterWidth(character), 0) * fontSize
 
-/** A space, a wide character, or a run of others: what a line is not broken inside. */
+/** Splits a text where a line may break: into spaces, wide characters, and runs of other ones. */
 function tokensOf(text: string): string[] {
   const tokens: string[] = []
   let isInWord = false
@@ -73,7 +73,7 @@ interface WrapOptions {
 
 const ELLIPSIS = '…'
 
-/** The lines of a text; one that is cut short ends in "…". */
+/** Breaks a text into lines. A text that is too long is cut and ends in "…". */
 export function wrapText(text: string, { maxWidth, fontSize, maxLines }: WrapOptions): string[] {
   const fits = (line: string) => estimateTextWidth(line, fontSize) <= maxWidth
   const lines: string[] = []
@@ -163,6 +163,6 @@ export function buildBadgeShareCardLayout(content: BadgeShareContent): TextBlock
   ]
 }
 
-/** The name that the card tells to everybody. */
+/** The name of the owner on the card, which anybody may see. */
 export const publicDisplayName = (profile: PersonNames | null, fallback: string): string =>
   profile?.display_name?.trim() || profile?.username?.trim() || fallback

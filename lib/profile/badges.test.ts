@@ -13,7 +13,7 @@ test.each([
   expect(selectBadgeArtwork(code, tier, size, ratio)?.pixels).toBe(px),
 )
 
-test('a code tells the tier where its picture is of one tier', () => {
+test('the tier follows from the code if the badge has a picture of one tier', () => {
   expect(getKnownBadgeTier('contest_001_rank_1')).toBe(3)
   expect(getKnownBadgeTier('onboarding')).toBeUndefined()
   expect(getKnownBadgeTier('no_such_badge')).toBeUndefined()

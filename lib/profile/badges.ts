@@ -1,6 +1,6 @@
 import { BADGE_GLYPH_PATHS, type BadgeGlyph } from '@/lib/profile/badgeGlyphs'
 
-/** The badges with a picture, and the tier that it shows; null where one serves every tier. */
+/** The badges with a picture, and the tier that it shows; null if it is used for every tier. */
 export const BADGE_ARTWORK_TIERS = {
   ...{ posts_1: 1, posts_10: 2, posts_50: 3, posts_200: 4 },
   ...{ likes_50: 1, likes_500: 2, likes_5k: 3, likes_50k: 4 },
@@ -22,7 +22,7 @@ export type BadgeArtworkCode = keyof typeof BADGE_ARTWORK_TIERS
 const hasArtwork = (code: string): code is BadgeArtworkCode =>
   Object.hasOwn(BADGE_ARTWORK_TIERS, code)
 
-/** The tier of a badge by its code alone, where the code tells. */
+/** The tier of a badge, if it follows from the code alone. */
 export const getKnownBadgeTier = (code: string): number | undefined =>
   hasArtwork(code) ? (BADGE_ARTWORK_TIERS[code] ?? undefined) : undefined
 
@@ -57,7 +57,7 @@ export const TIER_COLOR: Record<number, string | undefined> = {
 
 const GOLDEN = { color: '#f0c64a', grad: ['#ffd76a', '#c9821f'] } as const
 
-/** Badges in a colour of their own, some of them from one colour to another. */
+/** Badges with a colour of their own, some of them with a gradient. */
 export const SPECIAL: Record<
   string,
   { color: string; grad?: readonly [string, string] } | undefined
@@ -69,7 +69,7 @@ export const SPECIAL: Record<
   founding_host: GOLDEN,
 }
 
-/** The glyphs of the icon names that the badge catalog knows. */
+/** The glyph for each icon name in the badge catalog. */
 export const GLYPH: Record<string, BadgeGlyph | undefined> = {
   camera: 'camera',
   star: 'star',
@@ -93,7 +93,7 @@ export const GLYPH: Record<string, BadgeGlyph | undefined> = {
   rocket: 'rocket-launch',
 }
 
-/** How a badge is drawn where no picture of it fits. */
+/** How to draw a badge that has no matching picture. */
 export function badgeVectorSpec(
   code: string | null | undefined,
   icon: string | null | undefined,
@@ -109,7 +109,7 @@ export function badgeVectorSpec(
   }
 }
 
-/** The text colours of titles, for dark ground. */
+/** The text colours of titles, for a dark background. */
 export const TITLE_COLOR: Record<string, string | undefined> = {
   accent: '#a89bf5',
   gold: '#f0c64a',

@@ -10,7 +10,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 import { ownMarkSetter } from '@/lib/post/ownMarks'
 import type { MemberRow } from '@/lib/profile/memberSearch'
 
-/** What a member can be told of: somebody's new posts, or those of a category. */
+/** What a bell notifies of: the new posts of a member, or those of a category. */
 type Target = 'profile' | 'category'
 
 const writeBell =
@@ -43,7 +43,7 @@ const setBell = ownMarkSetter({
   show: (userId, isOn) => queryClient.setQueryData(bellKey(userId), isOn),
 })
 
-/** Whether the reader hears of a member's new posts, and the tap that changes it. */
+/** Whether the reader is notified of a member's new posts, and the function that toggles that. */
 export function useBell(userId: string) {
   const { memberUid } = useGuestMode()
   const { data: isOn = false } = useQuery({
@@ -63,7 +63,7 @@ export function useBell(userId: string) {
 
 const PAGES = keyset('created_at', 'target_id', 20)
 
-/** `target_id` is text, since it may name a category: the members come by a read of their own. */
+/** Reads the members separately: `target_id` has no foreign key, since it may be a category. */
 async function fetchBellPage(uid: string, cursor: Cursor | null) {
   const rows = supabase
     .from('subscriptions')
@@ -86,7 +86,7 @@ async function fetchBellPage(uid: string, cursor: Cursor | null) {
 
 type BellPages = { pages: { members: MemberRow[] }[]; pageParams: unknown[] }
 
-/** The members of whose posts the reader hears, the newest first. */
+/** The members whose bell is on, the latest bell first. */
 export function useBellList(isOpen: boolean) {
   const { memberUid } = useGuestMode()
   const query = useInfiniteQuery({
@@ -101,7 +101,7 @@ export function useBellList(isOpen: boolean) {
   const { mutate: switchOff } = useMutation({
     mutationFn: async (userId: string) => {
       await setBell(userId, requireMember(memberUid), false)
-      // The others stay where they are.
+      // No refetch, so that the other rows keep their place.
       queryClient.setQueriesData<BellPages>(
         { queryKey: LIST },
         (list) =>
@@ -143,7 +143,7 @@ const setCategoryBell = ownMarkSetter({
     }),
 })
 
-/** The categories of whose posts the reader hears; undefined until they are read. */
+/** The categories whose bell is on, and the function that toggles one. */
 export function useCategoryBells(isOpen: boolean) {
   const { memberUid } = useGuestMode()
   const query = useQuery({

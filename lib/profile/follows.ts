@@ -88,7 +88,10 @@ const setFollow = ownMarkSetter({
   },
 })
 
-/** Follows or unfollows, and reads again what shows it: other lists than the one under the finger. */
+/**
+ * Follows or unfollows a member, and refetches what shows it. Suggestions and rankings only become
+ * stale: they must not change while the reader taps in them.
+ */
 async function follow(memberUid: string | undefined, userId: string, followed: boolean) {
   const uid = requireMember(memberUid)
   await setFollow(userId, uid, followed)
@@ -107,7 +110,7 @@ async function follow(memberUid: string | undefined, userId: string, followed: b
 
 const tellFailure = (error: Error) => showFailure(i18n.t('profile:err.actionFailed'), error)
 
-/** Whether the reader follows a member, and the tap that changes it. */
+/** Whether the reader follows a member, and the function that toggles that. */
 export function useFollow(userId: string) {
   const { memberUid } = useGuestMode()
   const { data: followed, isLoading } = useQuery({
@@ -155,7 +158,7 @@ async function fetchFollows(userId: string, mode: FollowsMode, cursor: Cursor | 
   const rows = mode === 'followers' ? followers(userId) : followed(userId)
   const { data } = await page(rows, cursor).throwOnError()
   return {
-    // The types don't know that an account may be gone.
+    // The account may be deleted, but the types don't say so.
     rows: data.flatMap(({ profiles }) => (profiles as typeof profiles | null) ?? []),
     nextCursor: next(data),
   }
@@ -194,7 +197,7 @@ export function useSuggestedAccounts(uid: string | undefined) {
 
 export type FollowState = 'following' | 'followed'
 
-/** Follows accounts from a list that stays as it is, and remembers which. */
+/** Follows accounts from a list that isn't refetched, and remembers which ones. */
 export function useFollowAccounts(uid: string | undefined) {
   const [states, setStates] = useState<Record<string, FollowState | undefined>>({})
   const setState = (id: string, state?: FollowState) =>

@@ -10,7 +10,7 @@ export type Board = (typeof BOARDS)[number]
 export const WINDOWS = ['week', 'month', 'all'] as const
 export type RankWindow = (typeof WINDOWS)[number]
 
-/** The backend counts anew only now and then. */
+/** The backend updates its rankings only from time to time. */
 const STALE_MS = 5 * 60_000
 
 async function fetchCreators(
@@ -79,7 +79,7 @@ async function fetchOwnRank(metric: Metric, window: RankWindow, signal: AbortSig
 
 const OWN_RANK_KEY = ['lb-my-rank']
 
-/** Where the reader stands among the creators; null for a place below all that are ranked. */
+/** The reader's rank among the creators; null if they are not in the ranking. */
 export const useOwnRank = (uid: string | undefined, { board, metric, window }: RankingChoice) =>
   useQuery({
     queryKey: [...OWN_RANK_KEY, metric, window, uid],
@@ -88,7 +88,7 @@ export const useOwnRank = (uid: string | undefined, { board, metric, window }: R
     enabled: !!uid && board === 'creator',
   })
 
-/** Reads the ranking on view again, and the reader's own place in it. */
+/** Refetches the ranking that is shown, and the reader's own rank. */
 export const refreshRankings = () =>
   Promise.all(
     [RANKING_KEY, OWN_RANK_KEY].map((queryKey) => queryClient.invalidateQueries({ queryKey })),

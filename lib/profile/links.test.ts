@@ -64,13 +64,13 @@ test.each<[LinkProvider, string]>([
   expect(isSafeProfileLinkUrl(provider, url)).toBe(false),
 )
 
-test('stored links show one a site, in a fixed order', () => {
+test('stored links are shown in a fixed order, one for each site', () => {
   const link = (provider: string, handle: string) => ({ provider, handle, url: 'u' })
   const rows = [link('x', 'a'), link('x', 'b'), link('myspace', 'c'), link('youtube', 'd'), null]
   expect(sortProfileLinks(rows).map(({ handle }) => handle)).toEqual(['d', 'a'])
 })
 
-test('empty fields take their links out of the set', () => {
+test('an empty field removes its link', () => {
   const payload = buildLinksPayload({ x: ' @mika ', instagram: '  ' })
   expect(payload).toEqual([{ provider: 'x', handle: 'mika' }])
   expect(sameLinkHandles(payload, [{ provider: 'x', handle: 'mika' }])).toBe(true)

@@ -7,7 +7,7 @@ import { confirmAction, showAlertActions, showFailure } from '@/lib/core/alerts'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { useBlocking, useIsBlocked } from '@/lib/profile/blocks'
 
-/** Opens the conversation with another member, for as long as the reader waits for it. */
+/** Opens the conversation with another member, unless the reader has left the screen by then. */
 export function useMessage(userId: string) {
   const { t } = useTranslation('profile')
   const { memberUid } = useGuestMode()

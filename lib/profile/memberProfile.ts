@@ -36,7 +36,7 @@ export type MemberProfile = Pick<
 export const memberProfileKey = (userId: string) => ['user-profile', userId]
 export const publicProfileKey = (userId: string) => ['public-web', 'profile', userId]
 
-/** Reads a part of a profile: members by a read of its own, guests out of what is public. */
+/** Reads a part of a profile: for members by its own query, for guests from the public profile. */
 export function useProfilePart<Part>(
   userId: string,
   member: {
@@ -89,7 +89,7 @@ export function useMemberProfile(userId: string) {
 
 let layoutChanges = 0
 
-/** Changes how everybody sees the member's posts; at once here, and in the order of the taps there. */
+/** Changes the layout of the member's posts, with an optimistic update. Writes run in order. */
 export async function setPostLayout(memberUid: string, layout: PostLayout): Promise<void> {
   const uid = requireMember(memberUid)
   const queryKey = memberProfileKey(uid)
@@ -107,6 +107,6 @@ export async function setPostLayout(memberUid: string, layout: PostLayout): Prom
   } catch (error) {
     console.warn('[profile] the layout was not saved', error)
   }
-  // What is stored now shows, unless there is a newer choice.
+  // Shows what is stored, unless the member has chosen another layout since.
   if (change === layoutChanges) void queryClient.invalidateQueries({ queryKey })
 }

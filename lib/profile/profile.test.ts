@@ -59,8 +59,8 @@ beforeEach(() => {
 
 const render = <Value>(hook: () => Value) => renderHook(hook, { wrapper: Phone }).result
 
-test('pages of posts go on where the last one ended, pinned or not', async () => {
-  // All of one moment, so that only the ids tell the unpinned ones apart.
+test('each page of posts continues where the one before it ended, pinned or not', async () => {
+  // All posts have the same time, so the unpinned ones are ordered by their ids alone.
   const posts = await addPosts(backend, reader, 7)
   await reader.client.rpc('reorder_posts', { p_ids: posts.slice(0, 3) }).throwOnError()
 
@@ -124,7 +124,7 @@ test('followed members are found by any characters of their names', async () => 
   }
 })
 
-test('a follow that is refused is told and taken back', async () => {
+test('a follow that is refused shows an error and is reverted', async () => {
   const blocker = await newMember(backend, { username: 'blocker' })
   await blocker.client
     .from('blocked_users')
@@ -137,7 +137,7 @@ test('a follow that is refused is told and taken back', async () => {
   expect(follow.current.followed).toBe(false)
 })
 
-test('a follow of which every answer was lost is one, and nobody hears of a failure', async () => {
+test('a follow that is stored shows no error, even if every response was lost', async () => {
   const stranger = await newMember(backend)
   const follow = render(() => useFollow(stranger.id))
   await waitFor(() => expect(follow.current.followed).toBe(false))
@@ -148,7 +148,7 @@ test('a follow of which every answer was lost is one, and nobody hears of a fail
   expect(Alert.alert).not.toHaveBeenCalled()
 })
 
-test('two phones that edit a profile keep each other’s links, and no text is replaced unsaid', async () => {
+test('two phones keep each other’s links, and replace a text only after a warning', async () => {
   const { data: profile } = await operator(backend)
     .from('profiles')
     .select()
@@ -186,7 +186,7 @@ test('two phones that edit a profile keep each other’s links, and no text is r
   expect(await stored()).toEqual(['From the tablet', 'photos', 'videos'])
 })
 
-test('a second pin keeps the first, and a seventh is refused in words', async () => {
+test('a second pinned badge keeps the first, and a seventh is refused with a message', async () => {
   const { data: badges } = await operator(backend)
     .from('badge_definitions')
     .select('code')
@@ -208,7 +208,7 @@ test('a second pin keeps the first, and a seventh is refused in words', async ()
   expect(Alert.alert).toHaveBeenCalledWith(expect.any(String), i18n.t('badges:showcaseLimit'))
 })
 
-test('a second title joins the first', async () => {
+test('a second title is worn beside the first', async () => {
   const choice = render(() => useTitleChoice(reader.id))
   await waitFor(() => expect(choice.current.query.data).toBeDefined())
   const [first, second] = choice.current.query.data!.offered.map(({ code }) => code)
@@ -226,7 +226,7 @@ test('a second title joins the first', async () => {
   expect(Object.values(data)).toEqual([first, second])
 })
 
-test('of several avatars, only the one in use stays stored, beside the pictures of groups', async () => {
+test('earlier avatars are deleted, and the pictures of groups are kept', async () => {
   const folder = reader.client.storage.from('avatars')
   const options = { contentType: 'image/jpeg' }
   await folder.upload(`${reader.id}/group_1.jpg`, new Uint8Array(4), options)

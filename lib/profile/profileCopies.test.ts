@@ -48,7 +48,7 @@ describe('with a cache', () => {
   const cache = new QueryClient({ defaultOptions: { queries: { gcTime: Infinity } } })
   afterEach(() => cache.clear())
 
-  test('shows the change everywhere at once and reads again only when asked', async () => {
+  test('shows a change everywhere at once, without a refetch', async () => {
     cache.setQueryData(['feed', 'me'], [{ profiles: old }])
     cache.setQueryData(['market'], [{ profiles: old }])
     await syncProfileCaches(cache, mika, () => true)
@@ -60,7 +60,7 @@ describe('with a cache', () => {
     expect(cache.getQueryData(['market'])).toEqual([{ profiles: old }])
   })
 
-  test('a first read under way starts again, and its old answer is dropped', async () => {
+  test('restarts a first read that is running, and drops its old response', async () => {
     const answers: ((profile: object) => void)[] = []
     const observer = new QueryObserver<object>(cache, {
       queryKey: ['user-profile', 'm'],
@@ -75,7 +75,7 @@ describe('with a cache', () => {
     stop()
   })
 
-  test('writes nothing for a member who has left meanwhile', async () => {
+  test('changes nothing if the member has signed out meanwhile', async () => {
     cache.setQueryData(['feed', 'me'], [{ profiles: old }])
     await syncProfileCaches(cache, mika, () => false)
     expect(cache.getQueryData(['feed', 'me'])).toEqual([{ profiles: old }])

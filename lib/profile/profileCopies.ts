@@ -2,13 +2,13 @@ import type { QueryClient, QueryKey } from '@tanstack/react-query'
 
 import type { ProfileRecord } from '@/lib/core/session/session'
 
-/** What members change of their profile, and what other screens hold copies of. */
+/** The profile fields that members can change. Cached data of other screens has copies of them. */
 const PROFILE_FIELDS = ['avatar_url', 'display_name', 'bio', 'city', 'main_categories'] as const
 export type ProfileFields = Pick<ProfileRecord, (typeof PROFILE_FIELDS)[number]>
-/** The fields to write, of the member whom `id` and `username` name. */
+/** The new values of these fields, and the member whom they belong to. */
 export type ProfilePatch = Pick<ProfileRecord, 'id' | 'username'> & ProfileFields
 
-/** Cache entries that may hold members: all that begin with such a name. */
+/** The first parts of query keys whose data may contain members. */
 const FAMILIES = new Set<unknown>([
   ...['user-profile', 'feed', 'guest-feed', 'post', 'saved-posts', 'comments'],
   ...['explore-posts', 'explore-sale-posts', 'explore-users', 'sub-profiles-list'],
@@ -39,8 +39,8 @@ const isField = (name: string): name is keyof ProfileFields =>
   (PROFILE_FIELDS as readonly string[]).includes(name)
 
 /**
- * The value with every copy of the member up to date. What holds no copy stays the same object, so
- * that only the rows of this member draw again.
+ * Updates every copy of the member in a value. Parts without a copy stay the same objects, so that
+ * only the rows of this member render again.
  */
 export function patchProfileReferences<Value>(value: Value, profile: ProfilePatch): Value {
   if (typeof value !== 'object' || value === null) return value
@@ -61,8 +61,8 @@ export function patchProfileReferences<Value>(value: Value, profile: ProfilePatc
 }
 
 /**
- * Shows a changed profile in all that was read before, at once and without reading anything again.
- * `isCurrent` tells whether the member who changed it is still the one who is signed in.
+ * Updates a changed profile in all cached data at once, without a refetch. `isCurrent` tells
+ * whether the member who changed it is still signed in.
  */
 export async function syncProfileCaches(
   cache: QueryClient,
@@ -75,12 +75,12 @@ export async function syncProfileCaches(
       isProfileCacheKey(queryKey) &&
       (isOwn(queryKey) || patchProfileReferences(state.data, profile) !== state.data),
   })
-  // What is on its way now may still be the old profile.
+  // Reads that are running may still return the old profile.
   await Promise.all(entries.map(({ queryKey }) => cache.cancelQueries({ queryKey, exact: true })))
   if (!isCurrent()) return
   for (const { queryKey, state } of entries) {
     cache.setQueryData(queryKey, (data: unknown) => patchProfileReferences(data, profile))
-    // A first read that was stopped has left a screen with nothing to show.
+    // After a cancelled first read, the screen has nothing to show: fetch it again.
     const refetchType = state.data === undefined ? 'active' : 'none'
     void cache.invalidateQueries({ queryKey, exact: true, refetchType })
   }

@@ -23,7 +23,7 @@ export interface ProfilePostItem extends PostCover {
   id: string
   caption: string | null
   createdAt: string
-  /** Its place among the pinned posts. */
+  /** Its place among the pinned posts; null if it isn't pinned. */
   sortIndex: number | null
 }
 
@@ -116,7 +116,7 @@ export function useProfilePosts(userId: string) {
         : fetchMemberPosts(userId, pageParam as PostPlace | null),
     initialPageParam: null as PostsPage['nextCursor'],
     getNextPageParam: (page) => page.nextCursor,
-    // Guests get the pinned posts a second time, at their place in time.
+    // The pages for guests contain the pinned posts once more, among the others.
     select: ({ pages }) => uniqueById(pages.flatMap(({ posts }) => posts)),
     enabled: !!reader,
     ...KEEPS_ITS_PLACE,
@@ -124,13 +124,13 @@ export function useProfilePosts(userId: string) {
   return { query, queryKey }
 }
 
-// Their order -------------------------------------------------------------------------------------
+// Reordering the pinned posts ---------------------------------------------------------------------
 
 const REORDER_MAX = 500
 
 /**
- * All posts of the member, to put them in order. They are read anew at each opening: an order made
- * from an older list would unpin what was pinned since.
+ * All posts of the member, for the dialog that reorders them. They are read again at each opening:
+ * saving the order of an outdated list would unpin what was pinned since.
  */
 export function useReordering(memberUid: string) {
   const [openings, setOpenings] = useState(0)

@@ -21,7 +21,7 @@ export function useSetupGuide(uid: string) {
       }
     },
     staleTime: Infinity,
-    // The device answers without a network.
+    // The device's own storage also works offline.
     networkMode: 'always',
   })
   return {

@@ -1,7 +1,7 @@
 /** The chat that is on the screen now: its messages need no notification. */
 let active: { id: string | null } = { id: null }
 
-/** Answers how to leave it again; once another one is on the screen, that changes nothing. */
+/** Returns a function that clears it again, unless another chat is on the screen by then. */
 export function setActiveConversation(id: string | null): () => void {
   const visit = { id }
   active = visit

@@ -35,7 +35,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('only a member who agreed is counted, and forgotten when they leave', async () => {
+test('analytics only run for a member who agreed, and are reset after the sign-out', async () => {
   beginAs(people.member)
   renderHook(() => useAnalyticsConsent())
   expect(mockAnalytics.setAnalyticsConsent.mock.calls).toEqual([[false]])
@@ -48,7 +48,7 @@ test('only a member who agreed is counted, and forgotten when they leave', async
   expect(mockAnalytics.resetAnalytics).toHaveBeenCalledTimes(1)
 })
 
-test('a start that fails three times is given up', async () => {
+test('analytics stay off after three failed starts', async () => {
   mockAnalytics.initAnalytics.mockResolvedValue('failed')
   beginAs(consentingMember)
   renderHook(() => useAnalyticsConsent())

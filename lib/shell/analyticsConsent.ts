@@ -11,7 +11,7 @@ import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 const RETRY_WAITS_MS = [1000, 4000]
 
-/** Starts the analytics for a member; the answer cancels what is still to come. */
+/** Starts the analytics for a member, with retries. Returns a function that cancels them. */
 function startAnalytics(memberUid: string): () => void {
   let cancelled = false
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -8,7 +8,7 @@ export const HCAPTCHA_MISCONFIGURED: boolean = false
 export const CAPTCHA_LIMIT_MS = 180_000
 
 export interface CaptchaHandle {
-  /** A fresh token for one request; null when none could be had, for whatever reason. */
+  /** Returns a fresh token for one request; null if that fails for any reason. */
   getToken: () => Promise<string | null>
 }
 

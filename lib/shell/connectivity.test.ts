@@ -7,7 +7,7 @@ jest.mock('@react-native-community/netinfo', () =>
   jest.requireActual('@react-native-community/netinfo/jest/netinfo-mock.js'),
 )
 
-test('what was read is read again after the clock was set back', async () => {
+test('cached data is refetched after the clock was set back', async () => {
   const listen = jest.spyOn(AppState, 'addEventListener')
   jest.requireActual('@/lib/shell/connectivity')
   const comeBack = async () => {

@@ -5,11 +5,11 @@ import { AppState } from 'react-native'
 
 import { queryClient } from '@/lib/core/queryClient'
 
-// The query cache learns whether there is a network, and whether anybody looks at the app.
+// Tells TanStack Query whether the phone is online and the app in the foreground.
 NetInfo.addEventListener(({ isConnected }) => onlineManager.setOnline(isConnected === true))
 let changedAt = Date.now()
 AppState.addEventListener('change', (state) => {
-  // To a clock that was set back, whatever was read before looks new for hours.
+  // After the clock was set back, all cached data would look fresh for hours.
   if (Date.now() < changedAt) void queryClient.invalidateQueries({ refetchType: 'none' })
   changedAt = Date.now()
   focusManager.setFocused(state === 'active')

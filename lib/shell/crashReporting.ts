@@ -5,7 +5,7 @@ import { setFailureReporter } from '@/lib/core/texts/errors'
 
 import { scrubBreadcrumb, scrubSentryEvent, scrubSpan } from '@/lib/shell/errorScrubbing'
 
-/** Starts crash reports where the build has an address for them. */
+/** Starts crash reporting if the build has a Sentry DSN. */
 export function startCrashReporting(): void {
   const dsn: unknown = Constants.expoConfig?.extra?.sentryDsn
   const isPreviewApp = Constants.executionEnvironment === ExecutionEnvironment.StoreClient

@@ -46,7 +46,7 @@ test.each([
   [tooSoon(121), null],
   [new Error('rate limit'), null],
   [null, null],
-])('the wait named by %p', (error, seconds) => {
+])('the wait in the error %p', (error, seconds) => {
   expect(recentlySentSeconds(error)).toBe(seconds)
 })
 
@@ -85,7 +85,7 @@ test.each([
   expect(context.alert.mock.calls[0][0]).toBe(i18n.t('auth:otp.captchaMissingTitle'))
 })
 
-test('a screen that has gone shows nothing more, and frees the next press', async () => {
+test("a closed screen shows nothing more, and doesn't block the next request", async () => {
   let active = true
   const { auth, context, onSent, send } = screen({ isActive: () => active })
   auth.signInWithOtp.mockImplementation(async () => {
@@ -99,7 +99,7 @@ test('a screen that has gone shows nothing more, and frees the next press', asyn
   expect(context.inFlight.current).toBe(false)
 })
 
-test('the store reviewer signs in with a password, also without a working captcha setup', async () => {
+test('the store reviewer signs in with a password, even with a misconfigured captcha', async () => {
   const { auth, context, onSent, send } = screen()
   await send(' Reviewer@Example.com', true)
   expect(onSent.mock.calls).toEqual([['demo']])
@@ -112,7 +112,7 @@ test('the store reviewer signs in with a password, also without a working captch
   })
 })
 
-test('without a reviewer no address takes a password', async () => {
+test('without a store reviewer, no address can sign in with a password', async () => {
   const { auth, context, onSent, send } = screen({ demoEmail: '' })
   await send(' ')
   await verifyEmailCode({ email: ' ', code: '123456' }, context)

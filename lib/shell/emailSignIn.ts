@@ -5,7 +5,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 
 import type { CaptchaHandle } from '@/lib/shell/captcha'
 
-/** What signing in by a mailed code needs of the screen that asks for it. */
+/** What the sign-in with an e-mailed code needs from its screen. */
 export interface EmailCodeContext {
   auth: Pick<SupabaseClient['auth'], 'signInWithOtp' | 'signInWithPassword' | 'verifyOtp'>
   captcha: () => CaptchaHandle | null | undefined
@@ -16,13 +16,13 @@ export interface EmailCodeContext {
   /** Set while a code is sent or checked, so that a second press does nothing. */
   inFlight: { current: boolean }
   errorMessage: (error: unknown) => string
-  /** The store reviewer's address in lower case, who has a password; none when empty. */
+  /** The store reviewer's address in lower case, which has a password; empty if there is none. */
   demoEmail: string
 }
 
 /**
- * `otp`: a code is on its way. `recent`: the last one still counts, and another can be asked for
- * in some seconds. `demo`: the address has a password, so nothing was sent.
+ * `otp`: a code was sent. `recent`: the last code is still valid, and a new one can be requested
+ * after some seconds. `demo`: the address has a password, so nothing was sent.
  */
 export type SentKind = 'otp' | 'recent' | 'demo'
 
@@ -35,7 +35,7 @@ export const recentlySentMsg = () => i18n.t('auth:otp.recentlySentBody')
 const TOO_SOON = /only request this after (\d+) seconds?/i
 const LONGEST_WAIT_S = 120
 
-/** The wait that a refused request for another code names; null for every other failure. */
+/** The seconds to wait before another code can be requested; null for any other error. */
 export function recentlySentSeconds(error: unknown): number | null {
   const seconds = Number(TOO_SOON.exec(rawErrorMessage(error))?.[1])
   return seconds >= 1 && seconds <= LONGEST_WAIT_S ? seconds : null
@@ -53,8 +53,8 @@ async function captchaToken({ captcha }: EmailCodeContext): Promise<string | nul
 }
 
 /**
- * Runs one request at a time; whatever it throws is shown under `failureTitle`. One that answers
- * `signed-in` leaves the screen busy: the app takes the member on once their profile is there.
+ * Runs one request at a time, and shows its errors under `failureTitle`. After `signed-in`, the
+ * screen stays busy: the app moves on once the profile has loaded.
  */
 async function runAlone(
   context: EmailCodeContext,
@@ -126,7 +126,7 @@ export async function verifyEmailCode(
       answer = await context.auth.verifyOtp({ email, token: code, type: 'email' })
     }
     if (answer.error?.code === 'otp_expired') {
-      // So the auth service calls a mistyped code, too.
+      // The auth service reports a mistyped code as expired, too.
       throw new UserFacingError(i18n.t('auth:mfa.verifyFailedFallback'))
     }
     if (answer.error) throw answer.error

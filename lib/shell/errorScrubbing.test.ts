@@ -44,7 +44,7 @@ test.each([
   expect(scrubUrlString(text)).toBe(scrubbed)
 })
 
-test('an event is scrubbed wherever addresses stand, and nowhere else', () => {
+test('an event is scrubbed in all fields that can contain URLs, and nowhere else', () => {
   const secret = '/chat-images/u1/a.jpg'
   const clean = '/chat-images/[redacted]'
   const frames = [{ filename: secret }]
@@ -73,7 +73,7 @@ test('an event is scrubbed wherever addresses stand, and nowhere else', () => {
   })
 })
 
-test('deep and circular data is cut in a copy', () => {
+test('deep and circular data is truncated in a copy', () => {
   const secret = '?token=1'
   const deep = { a: { b: { c: { d: { record: {}, text: secret } } } } }
   const loop: Record<string, unknown> = { shared: deep.a.b.c.d.record }

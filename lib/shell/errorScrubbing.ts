@@ -1,6 +1,6 @@
 /**
- * Takes out of crash reports what would point at private files or grant access: the paths of
- * stored objects, and the values of token and code parameters.
+ * Removes from crash reports what would reveal private files or grant access: the paths of stored
+ * objects, and the values of token and code parameters.
  */
 const REDACTED = '[redacted]'
 const CIRCULAR = '[Circular]'
@@ -9,7 +9,7 @@ const PRIVATE_STORAGE_BUCKETS = ['collection-images', 'chat-images', 'moderation
 const MAX_DEPTH = 5
 
 const SLASH = '(?:/|%2[Ff])'
-/** Ends an address inside a text. */
+/** Matches the end of a URL inside a text. */
 const STOP = `(?:[?#"'<>),\\]\\s]|%3[Ff]|%23|%26)`
 const UP_TO_STOP = `(?:(?!${STOP})[\\s\\S])+`
 
@@ -49,7 +49,7 @@ function isPlainRecord(value: unknown): value is Fields {
   return base === null || Object.getPrototypeOf(base) === null
 }
 
-/** A scrubbed copy; `path` holds the containers that the value lies in. */
+/** Returns a scrubbed copy. `path` holds the objects around the value, to detect cycles. */
 function scrubDeep(value: unknown, key = '', path: readonly unknown[] = []): unknown {
   if (typeof value === 'string') {
     return /query(?:_string)?$/i.test(key) ? scrubQueryString(value) : scrubUrlString(value)
@@ -62,7 +62,7 @@ function scrubDeep(value: unknown, key = '', path: readonly unknown[] = []): unk
   if (Array.isArray(value)) return value.map((element) => scrubDeep(element, '', inside))
   const copy: Fields = Object.create(Object.getPrototypeOf(value))
   for (const [name, field] of Object.entries(value)) {
-    // An assignment to `__proto__` would set the base of the copy instead of a field.
+    // An assignment to `__proto__` would set the prototype of the copy instead of a field.
     Object.defineProperty(copy, name, {
       value: scrubDeep(field, name, inside),
       configurable: true,
@@ -84,7 +84,7 @@ function scrubText(item: Fields, name: string, scrub = scrubUrlString): void {
   if (typeof text === 'string') item[name] = scrub(text)
 }
 
-// The hooks of the crash reporter: each changes its item in place and gives it back.
+// The hooks of the crash reporter: each changes its item in place and returns it.
 
 export function scrubBreadcrumb<Item extends object>(breadcrumb: Item): Item {
   scrubText(breadcrumb as Fields, 'message')

@@ -3,7 +3,7 @@ import * as Notifications from 'expo-notifications'
 import { getActiveConversation } from '@/lib/shell/activeConversation'
 import { isChatNotification } from '@/lib/shell/notificationTaps'
 
-/** Shows notifications while the app is open, but for messages of the chat on the screen. */
+/** Shows notifications while the app is open, except for messages of the chat on the screen. */
 export function showForegroundNotifications(): void {
   Notifications.setNotificationHandler({
     handleNotification: async (notification) => {

@@ -14,7 +14,7 @@ function openApp() {
   const dismissTo = jest.fn<void, [unknown]>()
   const pass = createGate({ replace, dismissTo })
   return {
-    /** Where the gate sends somebody, or nothing. */
+    /** Returns where the gate sends somebody; undefined if they may stay. */
     go(person: keyof typeof people, address: string) {
       beginAs(people[person])
       replace.mockClear()
@@ -52,23 +52,23 @@ test.each([
   ['memberWithoutSecondFactor', '/(auth)/mfa-challenge', undefined],
   ['member', '/messages', undefined],
   ['member', '/(auth)/sign-in', '/(tabs)'],
-] as const)('a %s at %s', (person, address, target) => {
+] as const)('where the gate sends a %s at %s', (person, address, target) => {
   expect(openApp().go(person, address)).toBe(target)
 })
 
-test('a private link survives the sign-in with all its steps', () => {
+test('a link to a private screen is remembered through all steps of the sign-in', () => {
   const app = openApp()
   app.go('visitor', '/messages')
   app.go('visitor', '/(auth)/sign-in')
   app.go('newcomer', '/(auth)/sign-in')
   app.go('newcomer', '/(auth)/onboarding')
   expect(app.go('member', '/(auth)/onboarding')).toBe('/messages')
-  // The router has not moved yet, and the profile changes once more.
+  // The router hasn't navigated yet when the profile changes once more.
   expect(app.go('member', '/(auth)/onboarding')).toBe('/messages')
   expect(peekReturnTo()).toBeNull()
 })
 
-test('the next member is not sent to where the last one signed out', () => {
+test('the next member is not sent to the screen where the last one signed out', () => {
   const app = openApp()
   app.go('member', '/messages')
   expect(app.go('visitor', '/messages')).toBe('/(auth)/sign-in')
@@ -108,7 +108,7 @@ test.each([
 test.each([
   [POST, POST],
   ['/market/browse', '/market/browse?tab=auctions'],
-])('%s, left to sign in, comes forward again instead of a second copy', (left, path) => {
+])('after the sign-in, the app returns to %s instead of opening it twice', (left, path) => {
   const app = openApp()
   app.go('visitor', left)
   setReturnTo(path)

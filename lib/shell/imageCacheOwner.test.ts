@@ -63,7 +63,7 @@ test('caches that could not be emptied keep their owner', async () => {
   expect(await owner()).toBe('kai')
 })
 
-test('a disk that takes too long counts as not emptied', async () => {
+test('clearing the disk cache fails after a timeout', async () => {
   jest.useFakeTimers()
   mockClearDisk.mockReturnValue(new Promise(() => {}))
   const cleared = clearImageCaches()

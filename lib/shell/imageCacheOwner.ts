@@ -22,7 +22,7 @@ export async function clearImageCaches(): Promise<boolean> {
 async function reconcile(newOwner: string | undefined, previousHint: string | undefined) {
   const stored = await AsyncStorage.getItem(IMAGE_CACHE_OWNER_KEY).catch(() => null)
   const previousOwner = stored ?? previousHint
-  // Not cleared, the caches still belong to the previous owner, and the next change tries again.
+  // If clearing fails, the caches keep their owner, so that the next change tries again.
   if (previousOwner && previousOwner !== newOwner && !(await clearImageCaches())) return
   if (newOwner === (stored ?? undefined)) return
   await (
@@ -34,7 +34,7 @@ async function reconcile(newOwner: string | undefined, previousHint: string | un
 
 let steps: Promise<void> = Promise.resolve()
 
-/** Hands the picture caches to another member, or to nobody; one change after the other. */
+/** Sets the owner of the image caches and clears those of the previous one. Calls run in order. */
 export function reconcileImageCacheOwner(newOwner?: string, previousHint?: string): Promise<void> {
   steps = steps.then(() => reconcile(newOwner, previousHint))
   return steps
@@ -42,7 +42,7 @@ export function reconcileImageCacheOwner(newOwner?: string, previousHint?: strin
 
 let unbind: (() => void) | undefined
 
-/** Follows who is signed in, so that nobody sees pictures kept for the member before them. */
+/** Watches the session, so that nobody sees cached pictures of the previous member. */
 export function bindImageCacheOwner(): () => void {
   if (unbind) return unbind
   const { loading, session } = useSessionStore.getState()

@@ -40,7 +40,7 @@ beforeEach(() => {
   beginAs(people.member)
 })
 
-test('the tap that started the app waits for the member, and opens once', () => {
+test('a tap that started the app is handled once, as soon as the member is signed in', () => {
   mockPhone.started = tapOn({ type: 'comment', post_id: 'p' })
   beginAs(people.visitor)
   const start = renderHook(() => useNotificationTaps())
@@ -48,7 +48,7 @@ test('the tap that started the app waits for the member, and opens once', () => 
   act(() => beginAs(people.member))
   act(() => beginAs(people.newcomer))
   act(() => beginAs(people.member))
-  // The screen can be closed and opened again while the app runs on.
+  // The hook can mount again while the app keeps running.
   start.unmount()
   renderHook(() => useNotificationTaps())
   expect(mockPush.mock.calls).toEqual([[{ pathname: '/post/[id]', params: { id: 'p' } }]])
@@ -70,7 +70,7 @@ test.each([
   expect(mockPush.mock.lastCall?.[0]).toEqual(route)
 })
 
-test('what a tapped notification leads to is read again, and nothing else', () => {
+test('only the data behind a tapped notification is marked as stale', () => {
   const held = [['deal', 'd'], ['deal-reviews', 'd', 'page'], ['deal', 'other'], ['feed']]
   for (const queryKey of held) queryClient.setQueryData(queryKey, 'held')
   renderHook(() => useNotificationTaps())

@@ -62,7 +62,7 @@ export function useNotificationTaps(): void {
     const request = tap?.notification.request
     if (!isMemberReady || !request || request.identifier === handled.current) return
     handled.current = request.identifier
-    // Else it would open again with the next activity of the same run.
+    // Otherwise, the tap would be handled again if Android recreates the activity.
     Notifications.clearLastNotificationResponse()
     open(request)
   }, [tap, isMemberReady])

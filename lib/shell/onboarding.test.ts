@@ -17,7 +17,7 @@ test.each([
   expect(birthYearState(text, 2026)).toBe(state)
 })
 
-test('the year turns at midnight in Taipei', () => {
+test('the year changes at midnight in Taipei', () => {
   expect(taipeiYear(Date.UTC(2026, 11, 31, 15, 59))).toBe(2026)
   expect(taipeiYear(Date.UTC(2026, 11, 31, 16))).toBe(2027)
 })
@@ -28,7 +28,7 @@ test.each([
   [a(30), a(30)],
   [a(31), a(30)],
   ['🎎'.repeat(31), '🎎'.repeat(30)],
-  // A family of joined characters is not left hanging on its joiner.
+  // When a joined emoji is cut, no joiner is left at the end.
   [`${a(28)}👩\u200d👧`, `${a(28)}👩`],
 ])('a display name is cut between characters: %s', (name, kept) => {
   expect(clampDisplayName(name)).toBe(kept)

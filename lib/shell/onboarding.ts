@@ -18,7 +18,7 @@ export const taipeiYear = (now = Date.now()) => new Date(now + TAIPEI_OFFSET_MS)
 
 export type BirthYearState = 'empty' | 'invalid' | 'underage' | 'ok'
 
-/** Ages count by calendar years. */
+/** Checks a typed birth year. The age is the difference between the calendar years. */
 export function birthYearState(text: string, currentYear: number): BirthYearState {
   if (text.length < 4) return 'empty'
   const year = Number(text)
@@ -48,7 +48,7 @@ const SERVER_ERRORS = [
   ['BIRTH_YEAR_IMMUTABLE', 'birthYearChanged'],
 ] as const
 
-/** Another phone deleted the account, and this one still holds its sign-in. */
+/** Whether the account was deleted on another phone, while this one still has its session. */
 export const isAccountGone = (error: { code?: string; message: string }): boolean =>
   error.code === '23503' && error.message.includes('profiles_id_fkey')
 

@@ -26,7 +26,7 @@ const CURRENT_YEAR = taipeiYear()
 
 const alertNotSaved = (message: string) => Alert.alert(i18n.t('common:error.saveFailed'), message)
 
-/** What a newcomer fills in, and the way into the app with it. */
+/** The onboarding form of a new member. `finish` saves it and lets the member into the app. */
 export function useOnboardingForm() {
   const { session, profile, setProfile } = useSessionStore()
   const userId = session?.user.id
@@ -84,7 +84,7 @@ export function useOnboardingForm() {
         birthYear: Number(birthYear),
         promotion,
       })
-      // Whoever signed out meanwhile is told nothing, and nothing changes for the next user.
+      // After a sign-out, nothing is shown or changed: somebody else may be signed in by now.
       if (!operation.isCurrent()) return
       const fresh = await readChangedProfile(operation)
       if (!operation.isCurrent()) return

@@ -15,7 +15,7 @@ const stored = () => storage.getItem(OTP_COOLDOWN_KEY)
 
 beforeEach(() => storage.clear())
 
-test('the wait goes on after a restart, with the address of the code', async () => {
+test('the cooldown continues after a restart, with the address that got the code', async () => {
   await saveOtpCooldown(60, ' mei@example.com ', NOW)
   expect(await loadOtpCooldown(in_(14.5))).toEqual({ seconds: 46, email: 'mei@example.com' })
   await clearOtpCooldown()
@@ -36,7 +36,7 @@ test.each([
   expect(await stored()).toBe(seconds ? text : null)
 })
 
-test('storage that fails is as good as empty', async () => {
+test('failing storage counts as empty', async () => {
   const fail = async () => {
     throw new Error('disk full')
   }

@@ -1,7 +1,7 @@
 import AsyncStorage from '@react-native-async-storage/async-storage'
 
 export const OTP_COOLDOWN_KEY = 'otp-resend-cooldown-v2'
-/** Its form from before the address was kept. */
+/** The key of an older format, without the e-mail address. */
 const EARLIER_KEY = 'otp-resend-cooldown-until-v1'
 export const MAX_COOLDOWN_S = 120
 
@@ -9,13 +9,13 @@ type Storage = Pick<typeof AsyncStorage, 'getItem' | 'setItem' | 'removeItem'>
 
 export interface OtpCooldown {
   seconds: number
-  /** Where the last code went. */
+  /** The address that the last code was sent to. */
   email: string | null
 }
 
 const NO_COOLDOWN: OtpCooldown = { seconds: 0, email: null }
 
-/** Remembers, across restarts, how long no other code may be asked for. Never fails. */
+/** Stores when the next code can be requested, to continue after a restart. Never throws. */
 export async function saveOtpCooldown(
   seconds: number,
   email: string,
@@ -35,7 +35,7 @@ function parse(text: string): { until?: unknown; email?: unknown } {
   }
 }
 
-/** What is left of the wait. Never fails; a record that has run out is removed. */
+/** Returns the remaining cooldown, and removes an expired record. Never throws. */
 export async function loadOtpCooldown(
   now = Date.now(),
   storage: Storage = AsyncStorage,
@@ -56,6 +56,6 @@ export async function clearOtpCooldown(storage: Storage = AsyncStorage): Promise
     await storage.removeItem(OTP_COOLDOWN_KEY)
     await storage.removeItem(EARLIER_KEY)
   } catch {
-    // It runs out by itself.
+    // The cooldown expires by itself.
   }
 }

@@ -11,7 +11,7 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 export async function readOwnProfile() {
   const answer = await supabase.rpc('get_my_profile').single<ProfileRecord>()
-  // Neither a row nor an error: the answer broke off, and doesn't say that there is no profile.
+  // Neither data nor an error: the response was cut off, so the profile may well exist.
   if (!answer.data && !answer.error) throw new TypeError('Network request failed')
   return answer
 }
@@ -25,14 +25,14 @@ export async function fetchOwnProfile(): Promise<ProfileRecord | null> {
     if (isAalRequiredError(error)) throw error
     console.warn('[bootstrap] profile 載入失敗（非查無）:', error.code, error.message)
     const pause = RETRY_WAITS_MS[tries]
-    // With the status, a failure that may pass can be told from one that stays.
+    // `isTransientError` needs the status.
     if (pause === undefined)
       throw Object.assign(new Error(rawErrorMessage(error)), error, { status })
     await wait(pause)
   }
 }
 
-/** Whether the member has a second factor that this sign-in has not passed yet. */
+/** Whether the member still has to pass the second factor in this session. */
 export async function isSecondFactorDue(session: Session | null): Promise<boolean> {
   if (!session) return false
   const { data, error } = await supabase.auth.mfa.getAuthenticatorAssuranceLevel()

@@ -29,7 +29,7 @@ afterAll(async () => {
   await backend.close()
 })
 
-/** The line breaks once the profile's headers are there, which some phones take for an empty answer. */
+/** Ends the profile's response after its headers, which some phones take for an empty one. */
 function breakOff(): Promise<void> {
   const { fetch: connected } = globalThis
   return new Promise((broken) => {
@@ -70,7 +70,7 @@ const WAYS = {
 }
 
 test.each(Object.entries(WAYS))(
-  'a line that breaks at %s leads no member to onboarding',
+  'a connection that breaks at %s sends no member to onboarding',
   async (_name, goThrough) => {
     jest.spyOn(console, 'warn').mockImplementation()
     const steps = new Set<string | undefined>()

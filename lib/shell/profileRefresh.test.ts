@@ -11,7 +11,7 @@ jest.mock('@/lib/core/backend/supabase', () => ({
   supabase: { rpc: () => ({ single: () => mockProfile() }) },
 }))
 
-test('a return to the app brings the profile up to date, but undoes no change made since', async () => {
+test('a return to the app refetches the profile, but does not undo a newer change', async () => {
   let returnToForeground = () => {}
   jest.spyOn(AppState, 'addEventListener').mockImplementation((_type, listener) => {
     returnToForeground = () => listener('active')

@@ -6,7 +6,7 @@ import { isAalRequiredError } from '@/lib/core/texts/errors'
 
 import { readOwnProfile } from '@/lib/shell/ownProfile'
 
-/** Reads the member's profile again whenever the app comes back to the foreground. */
+/** Refetches the member's profile whenever the app returns to the foreground. */
 export function useProfileRefresh(): void {
   const userId = useSessionStore((state) => state.session?.user.id)
   const mfaRequired = useSessionStore((state) => state.mfaRequired)
@@ -22,7 +22,7 @@ export function useProfileRefresh(): void {
         useSessionStore.getState()
       if (!isWatching || session?.user.id !== userId) return
       if (data && !error) {
-        // A profile that was saved meanwhile is newer than this answer.
+        // A profile that was saved meanwhile is newer than this response.
         if (profile === before) setProfile(data)
       } else if (isAalRequiredError(error) && !mfaRequired) {
         setAuth(session, null, true)

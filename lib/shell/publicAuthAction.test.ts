@@ -25,7 +25,7 @@ function press(person: keyof typeof people, action: (() => void) | undefined = l
 beforeAll(() => jest.useFakeTimers())
 afterAll(() => jest.useRealTimers())
 beforeEach(() => {
-  // A tap right after another one is a slip.
+  // Otherwise, the press would be ignored as a double tap.
   jest.advanceTimersByTime(1000)
   jest.clearAllMocks()
   dialog().close()
@@ -43,7 +43,7 @@ test.each([
   expect(dialog().intent).toBeNull()
 })
 
-test('a member without an action goes to the target, once for a double tap', () => {
+test('without an action, a member goes to the target, only once for a double tap', () => {
   beginAs(people.member)
   const { result } = renderHook(() => usePublicAuthAction())
   result.current('/market')
@@ -51,7 +51,7 @@ test('a member without an action goes to the target, once for a double tap', () 
   expect(mockPush.mock.calls).toEqual([['/market']])
 })
 
-test('a visitor is asked to sign in, and lands there only if they do', () => {
+test('a visitor is asked to sign in, and the target is forgotten if they decline', () => {
   expect(press('visitor')).toEqual({ ran: 0, opened: undefined, remembered: '/post/1' })
   expect(dialog().intent).toEqual({ target: '/post/1', kind: 'like' })
 

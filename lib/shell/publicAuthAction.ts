@@ -8,8 +8,8 @@ import { type AuthHint, usePublicAuthDialogStore } from '@/lib/shell/publicAuthD
 import { setReturnTo } from '@/lib/shell/returnPath'
 
 /**
- * The gate before everything that only members may do. A ready member's action runs (without one,
- * `target` opens); everybody else signs in first and then lands on `target`.
+ * Returns a function for everything that only members may do. For a ready member, it runs `action`,
+ * or opens `target` without one. Everybody else signs in first and then gets to `target`.
  */
 export function usePublicAuthAction() {
   const push = useGuardedPush()

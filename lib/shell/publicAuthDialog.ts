@@ -7,11 +7,11 @@ export type AuthHint = 'general' | 'like' | 'save' | 'follow' | 'comment' | 'pos
 
 interface PublicAuthDialogState {
   intent: { target: string; kind: AuthHint } | null
-  /** Asks the visitor to sign in, to land on `target` afterwards. */
+  /** Asks the visitor to sign in. Afterwards, `target` opens. */
   open: (target: string, kind?: AuthHint) => void
-  /** The visitor would rather keep browsing. */
+  /** Closes the dialog and forgets the target: the visitor keeps browsing. */
   close: () => void
-  /** The visitor has signed in: the target stays remembered. */
+  /** Closes the dialog after the sign-in, but keeps the target. */
   handoff: () => void
 }
 

@@ -39,7 +39,7 @@ afterEach(() => {
   jest.useRealTimers()
 })
 
-test('failures make the next tries rarer, up to half an hour apart', async () => {
+test('after failures, the next tries come with growing delays, up to half an hour', async () => {
   stop = keepPushRegistered('mei')
   await settle()
   expect(mockPush.register.mock.calls).toEqual([['mei', { prompt: true }]])
@@ -65,7 +65,7 @@ test('a refused permission is neither asked for again nor counted as a failure',
   expect(mockPush.register).toHaveBeenCalledTimes(2)
 })
 
-test('a registered device rests until its registration is lost', async () => {
+test('a registered device is not registered again until its registration is lost', async () => {
   mockPush.register.mockResolvedValue('token')
   stop = keepPushRegistered('mei')
   await settle()
@@ -88,7 +88,7 @@ test('a loss during a registration makes it start again', async () => {
   expect(mockPush.register).toHaveBeenCalledTimes(2)
 })
 
-test('a member who leaves is not registered again', async () => {
+test('a member who has signed out is not registered again', async () => {
   stop = keepPushRegistered('mei')
   stop()
   mockPush.lose()

@@ -16,14 +16,14 @@ async function isPermitted(): Promise<boolean> {
   }
 }
 
-/** Keeps this device registered for the member's messages until the answer is called. */
+/** Keeps this device registered for the member's push notifications. Returns a function to stop. */
 export function keepPushRegistered(uid: string): () => void {
   let stopped = false
   let registered = false
   let running = false
   let failures = 0
   let nextAllowedAt = 0
-  /** Counts the losses; an attempt that one overtakes drops its result and is made again. */
+  /** Counts lost registrations. An attempt during which one is lost is repeated. */
   let losses = 0
 
   async function register(prompt: boolean): Promise<void> {
@@ -38,7 +38,7 @@ export function keepPushRegistered(uid: string): () => void {
       registered = true
       return
     }
-    // Without the permission nothing has failed: the member may grant it in the settings.
+    // A missing permission is no failure: the member may grant it in the settings.
     if (!(await isPermitted()) || isOvertaken()) return
     nextAllowedAt = Date.now() + Math.min(FIRST_WAIT_MS * 2 ** failures, LONGEST_WAIT_MS)
     failures++

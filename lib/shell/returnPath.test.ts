@@ -20,7 +20,7 @@ test.each([
   ['/user/%E6%A8%A1', '/user/%E6%A8%A1'],
   ['/a%20b', '/a%20b'],
   [`/${'a'.repeat(511)}`, `/${'a'.repeat(511)}`],
-  // Encoded four times over, and once more.
+  // Encoded four times, which is accepted, and five times, which is not.
   ['/%25252561', '/%25252561'],
   ['/%2525252561', null],
   [`/${'a'.repeat(512)}`, null],
@@ -49,7 +49,7 @@ test.each([
   expect(sanitizeReturnTo(path)).toBe(safe)
 })
 
-test('a path is given out once, and only for half an hour', () => {
+test('a path can be taken once, within half an hour', () => {
   const minute = 60_000
   expect(setReturnTo('/messages', 0)).toBe(true)
   expect(setReturnTo('//evil.example')).toBe(false)
@@ -60,7 +60,7 @@ test('a path is given out once, and only for half an hour', () => {
   expect(takeReturnTo(minute)).toBeNull()
 })
 
-test('taking a path back leaves a newer one alone', () => {
+test('cancelling a path keeps a newer one', () => {
   const cancelFirst = setCancelableReturnTo('/post/1')
   const cancelSecond = setCancelableReturnTo('/post/1')
   cancelFirst()

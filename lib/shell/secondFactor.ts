@@ -10,15 +10,15 @@ import { i18n } from '@/lib/core/texts/i18n'
 import { readOwnProfile } from '@/lib/shell/ownProfile'
 
 /**
- * Loads the member's profile and lets them in, or answers why it could not be read. Somebody
- * without a profile goes on to onboarding.
+ * Loads the member's profile and lets them into the app. Returns the error if that fails. A member
+ * without a profile continues with onboarding.
  */
 async function enter(): Promise<PostgrestError | null> {
   const { data: auth } = await supabase.auth.getSession()
   const { data: profile, error } = await readOwnProfile()
   if (error && !isNoRow(error)) return error
   const { session, setAuth } = useSessionStore.getState()
-  // Whoever signed out meanwhile stays out.
+  // The member may have signed out meanwhile.
   if (sameAuthSession(session, auth.session)) setAuth(auth.session, profile, false)
   return null
 }
@@ -36,17 +36,17 @@ export async function enterAppSafely(): Promise<boolean> {
 }
 
 /**
- * Checks a code of the member's authenticator. Throws when it is refused; otherwise answers
- * whether the member is in, or passed but without a profile to show.
+ * Checks a code of the member's authenticator, and throws if it is refused. False if the code was
+ * accepted, but the profile couldn't be loaded.
  */
 export async function passSecondFactor(code: string): Promise<boolean> {
   const { data, error } = await supabase.auth.mfa.listFactors()
   if (error) throw error
-  // `data.totp` would leave out those that were never verified.
+  // `data.totp` would leave out unverified authenticators.
   const authenticators = data.all.filter((factor) => factor.factor_type === 'totp')
   const factor = authenticators.find(({ status }) => status === 'verified') ?? authenticators[0]
   if (!factor) {
-    // Support has removed it meanwhile.
+    // Support may have removed the authenticator meanwhile.
     if (await enter()) throw new UserFacingError(i18n.t('auth:mfa.noFactor'))
     return true
   }
@@ -58,7 +58,7 @@ export async function passSecondFactor(code: string): Promise<boolean> {
   return enterAppSafely()
 }
 
-/** Whether the first factor still holds; without an answer it counts as gone. */
+/** Whether the session from the first factor still exists; false if it can't be read. */
 export async function hasSession(): Promise<boolean> {
   try {
     const { data } = await supabase.auth.getSession()

@@ -90,7 +90,7 @@ async function start(...reads: object[]) {
   return running
 }
 
-/** A member who is inside, and a network that has just gone. */
+/** Signs a member in and then cuts the network. */
 async function loseNetwork() {
   await start(holds(mei))
   mockProfile.mockResolvedValue(unanswered)
@@ -118,8 +118,8 @@ afterEach(() => {
   jest.useRealTimers()
 })
 
-// The first test, since only the first member of a run has their feed read ahead.
-test('no feed is kept for a member who signs out while it is read ahead', async () => {
+// Must be the first test: only the first member of a run has their feed prefetched.
+test('a feed that is still being prefetched at the sign-out is not kept', async () => {
   mockFlags.mockImplementationOnce(async () => {
     await new Promise((resolve) => setTimeout(resolve, 100))
     return { data: [], error: null }
@@ -131,7 +131,7 @@ test('no feed is kept for a member who signs out while it is read ahead', async 
   expect(queryClient.getQueryCache().findAll({ queryKey: ['feed'] })).toEqual([])
 })
 
-test('a member is loaded once, whoever announces them first', async () => {
+test('a member is loaded once, although their session is reported twice', async () => {
   await start(holds(mei))
   expect(now()).toEqual(inside)
   await announce('INITIAL_SESSION', mei)
@@ -152,7 +152,7 @@ test('no profile is read before the second factor', async () => {
   expect(mockProfile).not.toHaveBeenCalled()
 })
 
-test('a profile that fails after an accepted code is left for the challenge to retry', async () => {
+test('a profile that fails to load after a correct code is retried by the challenge', async () => {
   mockAuth.levels = { currentLevel: 'aal1', nextLevel: 'aal2' }
   await start(holds(mei))
   mockAuth.levels = { currentLevel: 'aal2', nextLevel: 'aal2' }
@@ -177,13 +177,13 @@ test.each([
   expect(mockProfile).toHaveBeenCalledTimes(1)
 })
 
-test('an answer that broke off does not make a member a newcomer', async () => {
+test('a response that was cut off does not send a member to onboarding', async () => {
   mockProfile.mockResolvedValue({ data: null, error: null, status: 200 })
   await start(holds(mei))
   expect(now()).toEqual(atBootError)
 })
 
-test('a profile is tried for three times; then a retry is offered', async () => {
+test('a profile is requested three times; then a retry is offered', async () => {
   mockProfile.mockResolvedValue(unanswered)
   const { retry } = await start(holds(mei))
   await wait(1199)
@@ -201,7 +201,7 @@ test('a profile is tried for three times; then a retry is offered', async () => 
   expect(now()).toEqual(inside)
 })
 
-test('a profile request without an answer offers the retry, and a late one still lets in', async () => {
+test('a retry is offered if the profile takes too long, but a late response counts', async () => {
   mockProfile.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 60_000, found)))
   await start(holds(mei))
   await wait(START_PATIENCE_MS - 1)
@@ -232,8 +232,8 @@ test('a token refreshed during a retry does not leave the member at the spinner'
   expect(now()).toEqual(inside)
 })
 
-describe('a member whose token ran out and cannot be refreshed without a network', () => {
-  test('is not signed out, and gets in once there is one', async () => {
+describe('a member whose expired token cannot be refreshed while offline', () => {
+  test('is not signed out, and gets in once the network is back', async () => {
     const { retry } = await start(unreadable)
     await announce('INITIAL_SESSION', null)
     expect(now()).toEqual(atBootError)
@@ -261,7 +261,7 @@ describe('a member whose token ran out and cannot be refreshed without a network
   })
 })
 
-test('a session that the auth service refuses is over', async () => {
+test('a session that the auth service refuses counts as signed out', async () => {
   await start({
     data: { session: null },
     error: { __isAuthError: true, name: 'AuthApiError', status: 400, message: 'Invalid token' },
@@ -269,7 +269,7 @@ test('a session that the auth service refuses is over', async () => {
   expect(now()).toEqual(signedOut)
 })
 
-test('a member inside stays there while the network is away', async () => {
+test('a member who is in the app stays there while offline', async () => {
   await loseNetwork()
   expect(now()).toEqual(inside)
   expect(onRevalidating.mock.calls).toEqual([[true]])
@@ -292,7 +292,7 @@ test('a member inside stays there while the network is away', async () => {
   expect(mockAuth.getSession).toHaveBeenCalledTimes(tries.length + 1)
 })
 
-test('a failure that stays ends the quiet retries', async () => {
+test('a permanent failure ends the background retries', async () => {
   await loseNetwork()
   mockProfile.mockResolvedValue({ data: null, error: { code: '42883', message: '' }, status: 404 })
   await wait(5000 + 1200)
@@ -300,7 +300,7 @@ test('a failure that stays ends the quiet retries', async () => {
   expect(onRevalidating).toHaveBeenLastCalledWith(false)
 })
 
-test('a refreshed token replaces the session without another read', async () => {
+test('a refreshed token replaces the session without reloading the profile', async () => {
   await start(holds(mei))
   const refreshed = sessionOf('mei', { access_token: 'new' })
   await announce('TOKEN_REFRESHED', refreshed)
@@ -313,7 +313,7 @@ test('a refreshed token replaces the session without another read', async () => 
   expect(now()).toEqual(atChallenge)
 })
 
-test('a sign-out leaves nothing of the member, even of a read under way', async () => {
+test('a sign-out removes all data of the member, also that of pending requests', async () => {
   await start(holds(mei))
   queryClient.setQueryData(['feed'], ['post'])
   setReturnTo('/messages')
@@ -331,7 +331,7 @@ test('a sign-out leaves nothing of the member, even of a read under way', async 
   expect(await storage.getAllKeys()).toEqual(['draft:v1:kai:post'])
 })
 
-test('so does a sign-in of somebody else', async () => {
+test('a sign-in of somebody else removes the data of the last member', async () => {
   await start(holds(mei))
   queryClient.setQueryData(['feed'], ['post'])
   mockProfile.mockResolvedValue({ ...found, data: profileOf('kai') })
@@ -340,7 +340,7 @@ test('so does a sign-in of somebody else', async () => {
   expect(queryClient.getQueryData(['feed'])).toBeUndefined()
 })
 
-test('so does a sign-out before the profile was loaded', async () => {
+test('a sign-out before the profile was loaded removes all data, too', async () => {
   mockProfile.mockResolvedValue(unanswered)
   await start(holds(mei))
   await wait(1200)

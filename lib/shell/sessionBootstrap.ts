@@ -23,18 +23,18 @@ import { createSilentRevalidation } from '@/lib/shell/silentRevalidation'
 export const START_PATIENCE_MS = 10_000
 
 /**
- * Restores the session and keeps the session store true to it: at start, on every auth event,
- * and quietly again after a failure that may pass.
+ * Restores the session and keeps the session store in sync with it: at start, on every auth event,
+ * and with background retries after a temporary failure.
  */
 export function startSessionBootstrap(onRevalidatingChange: (revalidating: boolean) => void) {
   const store = useSessionStore.getState
-  /** Counts up; what began under an older number drops its outcome. */
+  /** Increases with each bootstrap and auth event. Results of earlier ones are dropped. */
   let generation = 0
-  /** The start-up read and the initial auth event would otherwise both load the same user. */
+  /** The last loaded user: the read at start and the initial auth event may both report them. */
   let lastUserId: string | null | undefined
-  /** Whose session was read last, also when their profile could not be loaded. */
+  /** The member of the last session, even if their profile couldn't be loaded. */
   let memberId: string | undefined
-  /** Until somebody is let in; when it runs out, a retry is offered. */
+  /** The timeout of the start, after which a retry is offered. */
   let patience: ReturnType<typeof setTimeout> | undefined
 
   const revalidation = createSilentRevalidation({
@@ -54,7 +54,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     store().setLoading(false)
   }
 
-  /** Somebody who is already inside stays there through a failure that may pass. */
+  /** Whether to retry in the background: after a temporary failure, a member stays in the app. */
   function canRetryQuietly(session: Session | null, error: unknown): boolean {
     const state = store()
     const userId = session?.user.id
@@ -67,7 +67,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     )
   }
 
-  /** The challenge has a retry of its own, for a profile that fails after an accepted code. */
+  /** Whether the member is at the second-factor challenge, which retries the profile by itself. */
   function isAtChallenge(session: Session | null): boolean {
     const state = store()
     return state.mfaRequired && !state.loading && state.session?.user.id === session?.user.id
@@ -109,20 +109,21 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
   }
 
   /**
-   * Without a network, a session whose token has expired cannot be read: that is a failure to
-   * try again, not a member who has signed out.
+   * Reads the stored session. While offline, this fails if the token has expired: that is a
+   * temporary failure, not a sign-out.
    */
   async function readSession(take: (session: Session | null) => Promise<void>): Promise<void> {
     const began = generation
-    // The auth client tries to refresh a token for most of a minute, and a request may never be
-    // answered. Whoever succeeds after all gets in without a press on Retry.
+    // The auth client may try to refresh a token for almost a minute, and a request may hang. A
+    // retry is offered before that; if the first try succeeds after all, the member gets in without
+    // it.
     clearTimeout(patience)
     patience = setTimeout(() => store().setBootError(true), START_PATIENCE_MS)
     try {
       const { data, error } = await supabase.auth.getSession()
       if (!isTransientError(error)) return await take(data.session)
     } catch {
-      // Nothing could be read, as without a network.
+      // Treated like a missing network.
     }
     // An auth event may have brought a session meanwhile.
     if (began === generation) store().setBootError(true)
@@ -130,7 +131,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
 
   function forgetMember() {
     generation++
-    // Not what is on its way: its form waits for it, also if the same member signs in again.
+    // Mutations stay: their forms wait for them, also if the same member signs in again.
     queryClient.getQueryCache().clear()
     clearReturnTo()
     clearShareHandoff()
@@ -139,17 +140,18 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     store().setBootError(false)
     if (!memberId) return
     void clearAllDrafts(memberId)
-    // What the phone still shows was meant for them, too.
+    // The notifications on the phone were meant for this member, too.
     void Notifications.dismissAllNotificationsAsync().catch(() => {})
     memberId = undefined
-    // Before their profile was loaded, the member has pictures here from earlier runs only.
+    // Before the profile has loaded, `bindImageCacheOwner` doesn't notice a sign-out, but there may
+    // be pictures from earlier runs.
     void reconcileImageCacheOwner()
   }
 
-  /** A new token for the member who is already loaded; false when it is somebody else's. */
+  /** Stores a refreshed token if its member is loaded; false if a full bootstrap is needed. */
   function takeRefreshedToken(session: Session | null): boolean {
     const { profile, mfaRequired, loading } = store()
-    // During a retry, only a whole bootstrap ends the loading.
+    // During a retry, only a full bootstrap ends the loading state.
     if (!session || loading || !(mfaRequired || profile?.id === session.user.id)) return false
     generation++
     if (mfaRequired || !sessionNeedsSecondFactor(session)) {
@@ -164,16 +166,16 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
 
   function handleAuthEvent(event: AuthChangeEvent, session: Session | null) {
     if (event === 'INITIAL_SESSION') {
-      // Without a session it may only mean that none could be read: the read at start decides.
+      // Without a session, this may only mean that none could be read: `readSession` decides.
       if (session) setTimeout(() => void bootstrapOnce(session))
       return
     }
     if (event === 'SIGNED_IN') void clearOtpCooldown()
-    // A sign-in that was begun in the browser may end while somebody else is in.
+    // A sign-in that began in the browser may end while another member is signed in.
     const isSomebodyElse = !!session && !!memberId && session.user.id !== memberId
     if (event === 'SIGNED_OUT' || isSomebodyElse) forgetMember()
     if (event === 'TOKEN_REFRESHED' && takeRefreshedToken(session)) return
-    // The auth client answers no calls until this handler has returned.
+    // The auth client blocks all calls until this handler has returned.
     setTimeout(() => void bootstrap(session))
   }
 

@@ -5,7 +5,7 @@ import { signOutAndUnregisterPushToken } from '@/lib/core/session/signOut'
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
-/** Signing out of this device, for a link or a button; a failure is shown. */
+/** Signs out of this device, and shows an alert if that fails. */
 export function useSigningOut() {
   const [signingOut, setSigningOut] = useState(false)
 

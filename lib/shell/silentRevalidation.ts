@@ -1,16 +1,16 @@
 import { revalidateDelayMs } from '@/lib/core/backend/transient'
 
-/** A run that takes longer no longer keeps the next one from starting. */
+/** After this time, a hanging attempt doesn't block the next one any more. */
 const RUN_LIMIT_MS = 30_000
 
 interface Revalidation {
-  /** Tries again; it calls `stop` once it has succeeded. */
+  /** Retries the read. It has to call `stop` after a success. */
   attempt: (isWanted: () => boolean) => Promise<void>
   onFailure: () => void
   onPendingChange: (pending: boolean) => void
 }
 
-/** Repeats a failed read quietly, less and less often, until it is told to stop. */
+/** Retries a failed read in the background, with growing delays, until `stop` is called. */
 export function createSilentRevalidation({ attempt, onFailure, onPendingChange }: Revalidation) {
   let pending = false
   let disposed = false
@@ -45,7 +45,7 @@ export function createSilentRevalidation({ attempt, onFailure, onPendingChange }
     cancelTimer()
     const began = Date.now()
     runningSince = began
-    // Set before the attempt, so that one that hangs is followed by another.
+    // Scheduled before the attempt: if that hangs, the next one still runs.
     scheduleNext()
     try {
       await attempt(isWanted)
@@ -72,7 +72,7 @@ export function createSilentRevalidation({ attempt, onFailure, onPendingChange }
       scheduleNext()
     },
     stop,
-    /** The app is back in the foreground: try at once and start over with short waits. */
+    /** Retries at once and resets the delays. Called when the app returns to the foreground. */
     hurry() {
       if (!pending) return
       failures = 0

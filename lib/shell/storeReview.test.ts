@@ -20,7 +20,7 @@ beforeEach(async () => {
   mockLikes.mockResolvedValue({ data: 4 })
 })
 
-test('the fifth run asks, and no run after it', async () => {
+test('the app asks for a review on its fifth start, and never again', async () => {
   for (let run = 1; run <= 4; run++) await maybeRequestReview('mei')
   expect(mockStore.requestReview).not.toHaveBeenCalled()
   await maybeRequestReview('mei')
@@ -30,7 +30,7 @@ test('the fifth run asks, and no run after it', async () => {
   expect(await storage.getItem('review_app_opens')).toBe('5')
 })
 
-test('five likes ask sooner, once the phone can show the question', async () => {
+test('with five likes, the app asks sooner, once the phone can show the dialog', async () => {
   mockLikes.mockResolvedValue({ data: 5 })
   mockStore.isAvailableAsync.mockResolvedValueOnce(false)
   await maybeRequestReview('mei')
@@ -39,7 +39,7 @@ test('five likes ask sooner, once the phone can show the question', async () => 
   expect(mockStore.requestReview).toHaveBeenCalledTimes(1)
 })
 
-test('a failure stays without a word', async () => {
+test('failures are ignored', async () => {
   mockLikes.mockRejectedValue(new Error('offline'))
   await expect(maybeRequestReview('mei')).resolves.toBeUndefined()
   expect(mockStore.requestReview).not.toHaveBeenCalled()

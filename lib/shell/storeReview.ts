@@ -10,7 +10,7 @@ const PROMPT_SHOWN_KEY = 'review_prompt_shown'
 const OPEN_THRESHOLD = 5
 const LIKE_THRESHOLD = 5
 
-/** How often the app was opened, this time included; 0 when that cannot be stored. */
+/** Counts this start of the app and returns the total; 0 if it can't be stored. */
 export async function recordAppOpen(): Promise<number> {
   try {
     const opens = (Number.parseInt((await AsyncStorage.getItem(APP_OPENS_KEY)) ?? '', 10) || 0) + 1
@@ -26,7 +26,7 @@ async function readReceivedLikes(userId: string): Promise<number> {
   return typeof data === 'number' ? data : 0
 }
 
-/** Asks for a review in the store, once ever, when the member has taken to the app. */
+/** Asks for a review in the store, only once, after some starts of the app or some likes. */
 export async function maybeRequestReview(userId: string): Promise<void> {
   try {
     if ((await AsyncStorage.getItem(PROMPT_SHOWN_KEY)) === '1') return
@@ -37,7 +37,7 @@ export async function maybeRequestReview(userId: string): Promise<void> {
     await StoreReview.requestReview()
     await AsyncStorage.setItem(PROMPT_SHOWN_KEY, '1')
   } catch {
-    // Another run of the app asks.
+    // The next start of the app tries again.
   }
 }
 

@@ -6,7 +6,7 @@ const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-stora
 const mockApply = jest.fn()
 jest.mock('nativewind', () => ({ colorScheme: { set: (scheme: string) => mockApply(scheme) } }))
 
-test('a choice of colours survives a restart', async () => {
+test('the chosen colour scheme survives a restart', async () => {
   useThemePref.getState().setPref('dark')
   useThemePref.setState({ pref: 'system' })
   await useThemePref.getState().hydrate()
@@ -14,7 +14,7 @@ test('a choice of colours survives a restart', async () => {
   expect(mockApply.mock.calls).toEqual([['dark'], ['dark']])
 })
 
-test.each(['Dark', 'blue', null])('%s stored means the colours of the phone', async (stored) => {
+test.each(['Dark', 'blue', null])('the stored value %s means "system"', async (stored) => {
   if (stored) await storage.setItem(THEME_PREF_KEY, stored)
   else jest.mocked(storage.getItem).mockRejectedValueOnce(new Error('locked'))
   await useThemePref.getState().hydrate()

@@ -22,7 +22,7 @@ export const useThemePref = create<ThemePrefState>()((set) => {
     pref: 'system',
     setPref: (pref) => {
       apply(pref)
-      // Unsaved, the choice still holds for this run.
+      // If saving fails, the choice still applies until the app restarts.
       AsyncStorage.setItem(THEME_PREF_KEY, pref).catch(() => {})
     },
     hydrate: async () => {

@@ -18,7 +18,7 @@ async function readAvailability(username: string, userId?: string): Promise<Avai
   return data.length > 0 ? 'taken' : 'available'
 }
 
-/** Asks whether a name is free whenever the typing pauses. */
+/** Checks whether a username is available, whenever the typing pauses. */
 export function useUsernameCheck(username: string, userId: string | undefined) {
   const settled = useDebouncedValue(username, TYPING_PAUSE_MS)
   const [answer, setAnswer] = useState<{ username: string; result: Availability }>()
@@ -45,7 +45,7 @@ export function useUsernameCheck(username: string, userId: string | undefined) {
 
   return {
     status: status(),
-    /** Somebody was faster. */
+    /** Marks the username as taken, if the backend refuses it in spite of the check. */
     markTaken: () => setAnswer({ username, result: 'taken' }),
   }
 }
