@@ -13,7 +13,7 @@ import {
 } from '@/lib/account/announcements'
 import { stamp } from '@/lib/core/clock'
 
-/** One announcement in full, for those who come back to it. */
+/** Shows one announcement in full, also after its popup was closed. */
 export function AnnouncementDetail() {
   const { t } = useTranslation(['announcement', 'common'])
   const { id } = useLocalSearchParams<{ id: string }>()

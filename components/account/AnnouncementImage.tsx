@@ -14,7 +14,7 @@ interface AnnouncementImageProps {
   className?: string
 }
 
-/** A picture in its whole, as wide as its place; a tap shows it over the screen. */
+/** An uncropped picture, as wide as its parent. A tap opens it in full screen. */
 export function AnnouncementImage({ url, label, className = '' }: AnnouncementImageProps) {
   const { height: windowHeight } = useWindowDimensions()
   const [width, setWidth] = useState(0)

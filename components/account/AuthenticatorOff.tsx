@@ -16,11 +16,11 @@ import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
 interface AuthenticatorOffProps {
-  /** `unclear` asks to look again how things stand. */
+  /** After `unclear`, the parent has to read again whether two-factor sign-in is on. */
   onClose: (outcome: 'off' | 'unclear' | 'cancelled') => void
 }
 
-/** Asks for a code before the second step of signing in goes. */
+/** Asks for a code from the authenticator app, then turns two-factor sign-in off. */
 export function AuthenticatorOff({ onClose }: AuthenticatorOffProps) {
   const { t } = useTranslation(['auth', 'common'])
   const [code, setCode] = useState('')

@@ -24,7 +24,7 @@ interface AuthenticatorSetupProps {
   onCancel: () => void
 }
 
-/** Hands the secret to an authenticator app, and checks that it arrived. */
+/** Shows the secret for an authenticator app, then checks a first code from that app. */
 export function AuthenticatorSetup({ enrolment, onDone, onCancel }: AuthenticatorSetupProps) {
   const { t } = useTranslation(['auth', 'common'])
   const [code, setCode] = useState('')
@@ -51,7 +51,7 @@ export function AuthenticatorSetup({ enrolment, onDone, onCancel }: Authenticato
         title={t('twoFactor.enroll.title')}
         intro={t('twoFactor.enroll.intro')}
       />
-      {/* Readers of QR codes want it dark on white, whatever the scheme. */}
+      {/* QR scanners need dark on white, also in dark mode. */}
       <View className="self-center rounded-2xl border border-line bg-white p-4">
         <SvgXml xml={qrMarkup(enrolment.qr)} width={QR_SIZE} height={QR_SIZE} />
       </View>
@@ -80,7 +80,7 @@ export function AuthenticatorSetup({ enrolment, onDone, onCancel }: Authenticato
   )
 }
 
-/** For authenticators on the same phone, which can't look at its screen. */
+/** The secret as text, for an authenticator app on this phone, which can't scan its own screen. */
 function Secret({ secret }: { secret: string }) {
   const { t } = useTranslation('auth')
   const [isCopied, setCopied] = useState(false)

@@ -15,7 +15,7 @@ afterAll(() => {
   onlineManager.setOnline(true)
 })
 
-test('nobody is told that they block no one before that is known', () => {
+test('offline, the list offers a retry instead of claiming that nobody is blocked', () => {
   signIn({ id: 'me' } as Member)
   onlineManager.setOnline(false)
   render(<BlockList />, { wrapper: Phone })

@@ -13,7 +13,7 @@ import { useLiveText } from '@/lib/core/texts/liveText'
 import { personName } from '@/lib/core/texts/people'
 import { useBlockList } from '@/lib/profile/blocks'
 
-/** Whom the member blocks. */
+/** The accounts that the member has blocked. */
 export function BlockList() {
   const { t } = useTranslation('settings')
   const { query, unblock, isUnblocking } = useBlockList()

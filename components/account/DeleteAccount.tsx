@@ -33,7 +33,7 @@ function tellFailure(error: unknown, operation: AuthOperation, session: Session)
   }
 }
 
-/** The end of an account. While it is under way, its screen can't be left. */
+/** The button that deletes the account. During the deletion, the screen can't be left. */
 export function DeleteAccount() {
   const { t } = useTranslation('settings')
   const session = useSessionStore((state) => state.session)
@@ -46,7 +46,7 @@ export function DeleteAccount() {
     setLeaveGuard(operation)
     try {
       const outcome = await deleteAccount(operation, confirmed, () => setLeaveGuard(null))
-      // The way to sign-in takes the screen along, which shows until then that it is busy.
+      // The redirect to the sign-in screen unmounts this one. Until then the button stays busy.
       if (outcome === 'signedOut') return
       const [title, body] = OUTCOMES[outcome]
       Alert.alert(i18n.t(`settings:danger.${title}`), i18n.t(`settings:danger.${body}`))
@@ -87,13 +87,16 @@ export function DeleteAccount() {
   )
 }
 
-/** Holds the screen while an operation is current: leaving would end it halfway. */
+/**
+ * Returns a setter for the operation that keeps the screen open while it is current: leaving would
+ * end it halfway.
+ */
 function useLeaveGuard() {
   const navigation = useNavigation()
   const guard = useRef<AuthOperation | null>(null)
   useEffect(
     () =>
-      // Not `usePreventRemove`, which would also hold back the way to sign-in.
+      // Not `usePreventRemove`, which would also block the redirect to the sign-in screen.
       navigation.addListener('beforeRemove', (event) => {
         if (guard.current?.isCurrent()) event.preventDefault()
       }),

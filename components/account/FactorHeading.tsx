@@ -9,7 +9,7 @@ interface FactorHeadingProps {
   intro: string
 }
 
-/** How things stand with the second step of signing in, or what comes next. */
+/** Icon, title and introduction at the top of each step of the two-factor screen. */
 export function FactorHeading({ icon, title, intro }: FactorHeadingProps) {
   return (
     <View className="items-center gap-2 pt-2">

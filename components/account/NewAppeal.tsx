@@ -7,7 +7,7 @@ import { Page } from '@/components/core/Page'
 import { appealsAgainst, sanctionsOf, useSanctions } from '@/lib/account/appeals'
 import { useLiveText } from '@/lib/core/texts/liveText'
 
-/** What holds the member back, and the way to object. */
+/** The sanctions against the member, each with a form to appeal. */
 export function NewAppeal() {
   const { t } = useTranslation('appeal')
   const { uid, abandonments, profile, appeals, isFetching, hasFailed, refetch } = useSanctions()

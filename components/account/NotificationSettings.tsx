@@ -12,7 +12,7 @@ import {
   useNotificationSettings,
 } from '@/lib/account/notificationSettings'
 
-/** What the member hears of, in the app and on the phone. */
+/** Switches for each category of notifications: in the app, and as push notifications. */
 export function NotificationSettings() {
   const { t } = useTranslation('settings')
   const { query, change, isSaving } = useNotificationSettings()
@@ -45,7 +45,7 @@ export function NotificationSettings() {
                   label={label}
                   accessibilityLabel={`${name}, ${label}`}
                   value={isChannelOn(choices ?? {}, category, channel)}
-                  // Each save holds both channels: without the stored ones it would overwrite the other.
+                  // A save writes both channels of a category, so the stored values must be known.
                   disabled={!choices}
                   onChange={(value) => isSaving || change({ category, channel, value })}
                 />

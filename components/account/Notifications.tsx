@@ -24,13 +24,13 @@ const TABS = ['general', 'official'] as const
 
 const badgeOf = (count = 0) => (count > 99 ? '99+' : count ? String(count) : undefined)
 
-/** What others did that concerns the member, and what the platform has to say. */
+/** The member's notifications in two tabs: about other members, and from the platform. */
 export function Notifications() {
   const { t } = useTranslation('notifications')
   const { tab: param } = useLocalSearchParams<{ tab?: string }>()
   const [tab, setTab] = useState(() => tabFromParam(param))
   const [seenParam, setSeenParam] = useState(param)
-  // A tapped push may ask for the other tab while the screen is open.
+  // A tap on a push notification may ask for the other tab while this screen is open.
   if (param !== seenParam) {
     setSeenParam(param)
     if (param) setTab(tabFromParam(param))

@@ -22,13 +22,13 @@ const dated = (at: string) => stamp(at, 'YYYY/MM/DD HH:mm')
 interface SanctionCardProps {
   uid: string
   sanction: Sanction
-  /** Those against this sanction, the newest first. */
+  /** The appeals against this sanction, newest first. */
   appeals: readonly AppealRecord[]
   isOpen: boolean
   onOpenChange: (open: boolean) => void
 }
 
-/** One sanction, what became of the appeals against it, and the form for the next one. */
+/** One sanction, the outcome of earlier appeals against it, and the form for a new one. */
 export function SanctionCard({ uid, sanction, appeals, isOpen, onOpenChange }: SanctionCardProps) {
   const { t } = useTranslation('appeal')
   const gate = useLiveText(appealGate)(appeals, sanction.roundStartAt)
@@ -104,7 +104,7 @@ interface AppealFormProps extends Omit<SanctionCardProps, 'appeals'> {
   needsNewFacts: boolean
 }
 
-/** Closed, it keeps what was typed. */
+/** Keeps the typed text while it is closed. */
 function AppealForm({ uid, sanction, needsNewFacts, isOpen, onOpenChange }: AppealFormProps) {
   const { t } = useTranslation(['appeal', 'common'])
   const [text, setText] = useState('')

@@ -25,7 +25,7 @@ afterAll(async () => {
   await backend.close()
 })
 
-test('a code that was accepted counts, though its answer got lost', async () => {
+test('two-factor sign-in counts as on when the response to an accepted code got lost', async () => {
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   const press = async (label: string) => {
     const button = await screen.findByText(label)
@@ -37,7 +37,7 @@ test('a code that was accepted counts, though its answer got lost', async () => 
   const { accessibilityLabel } = (await screen.findByLabelText(new RegExp(`^${copy}, `))).props
   const secret = Secret.fromBase32(accessibilityLabel.replace(`${copy}, `, ''))
 
-  // The auth client tells of it there too.
+  // The auth client logs the lost response.
   jest.spyOn(console, 'error').mockImplementation()
   cutLine(['/verify', 'reply'])
   fireEvent.changeText(screen.getByPlaceholderText('123456'), new TOTP({ secret }).generate())

@@ -14,7 +14,7 @@ import { startEnrolment, useAuthenticator, type Enrolment } from '@/lib/account/
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
-/** Switches the second step of signing in on and off. */
+/** Turns two-factor sign-in on and off. */
 export function TwoFactor() {
   const { t } = useTranslation(['auth', 'common'])
   const authenticator = useAuthenticator()
@@ -54,7 +54,7 @@ export function TwoFactor() {
           }}
           onCancel={() => {
             setStep(null)
-            // A code may have been accepted though its answer got lost.
+            // The backend may have accepted a code although its response got lost.
             void refetch()
           }}
         />

@@ -20,7 +20,8 @@ export function AddGroupMembers() {
   return (
     <Page
       title={t('add.title')}
-      // Who is in already must not vanish from under a finger.
+      // Waits for the member ids: otherwise, people who are already in the group would show first
+      // and then vanish, perhaps under a finger.
       state={isLoading && 'loading'}
       still
       bar={

@@ -60,7 +60,7 @@ export function ChatImage({ message, onLongPress }: ChatImageProps) {
   )
 }
 
-/** The same in the notebook, where the row around it takes the taps. */
+/** The photo of a message in the notebook. It isn't pressable, since the card around it is. */
 export function PinnedImage({ message }: Pick<ChatImageProps, 'message'>) {
   const { t } = useTranslation('chat')
   const { source, isFailed } = useChatPhoto(message.image_path ?? '')

@@ -45,7 +45,7 @@ export function ChatImagePreviewModal({
   )
 }
 
-/** The dialog is black in both schemes, which plain buttons are not. */
+/** A button for this dialog, which is always black: the usual buttons follow the colour scheme. */
 const DarkButton = ({
   label,
   outlined = false,

@@ -25,11 +25,11 @@ interface ComposerProps {
   inputRef: RefObject<TextInput | null>
   isSendingPhoto: boolean
   onPickPhoto: () => void
-  /** A message goes out: the list is to show it. */
+  /** Called when a message is sent, so that the list can scroll to it. */
   onSend: () => void
 }
 
-/** The field for messages, with what is being edited or answered above it. */
+/** The message field, and above it what the member is editing or replying to. */
 export function Composer({
   conversationId,
   room,
@@ -54,7 +54,7 @@ export function Composer({
     store()
   }
   const send = () => {
-    // Whoever taps "Update" twice doesn't mean the text that the edit had put aside.
+    // A double tap on "Update" must not send the draft that returns to the field after the edit.
     if (Math.abs(Date.now() - updatedAt.current) < DOUBLE_TAP_MS) return
     void sendText(conversationId)
     onSend()
@@ -106,7 +106,7 @@ export function Composer({
   )
 }
 
-/** What the text in the field will be, unless it is simply a message. */
+/** Says that the text is an edit or a reply; nothing for an ordinary message. */
 function Purpose({ conversationId, room }: Pick<ComposerProps, 'conversationId' | 'room'>) {
   const { t } = useTranslation(['chat', 'common'])
   const nameOf = useLiveText(personName)

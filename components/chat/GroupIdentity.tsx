@@ -28,7 +28,7 @@ interface GroupIdentityProps {
   isOwner: boolean
 }
 
-/** A group's picture, name, and what it says about itself; its owner can change all of them. */
+/** A group's picture, name, visibility and description. Its owner can edit all of them. */
 export function GroupIdentity({ group, isOwner }: GroupIdentityProps) {
   const { t } = useTranslation(['groups', 'common'])
   const [isRenaming, setRenaming] = useState(false)

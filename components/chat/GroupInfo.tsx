@@ -22,7 +22,7 @@ import {
 import { confirmAction } from '@/lib/core/alerts'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
-/** A group: what it is, who belongs to it, and for its owner how it is run. */
+/** The info page of a group. Its owner can manage the group here. */
 export function GroupInfo() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('groups')
@@ -65,7 +65,7 @@ function WaysOut({ group: { id }, isOwner }: { group: Group; isOwner: boolean })
 
   const onSuccess = () => {
     setOut(true)
-    // Past the room, which is there no more.
+    // Also closes the chat room below this screen: the member has no access to it any more.
     if (navigation.isFocused()) router.dismissTo('/messages')
   }
   return (

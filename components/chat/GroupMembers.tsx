@@ -16,7 +16,7 @@ interface GroupMembersProps {
   isOwner: boolean
 }
 
-/** Everybody in a group, with those who have only been invited at the end. */
+/** The members of a group. Those who haven't accepted their invitation yet come last. */
 export function GroupMembers({ group, uid, isOwner }: GroupMembersProps) {
   const { t } = useTranslation('groups')
   const nameOf = useLiveText(personName)

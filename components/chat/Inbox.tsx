@@ -20,13 +20,13 @@ import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useWatched } from '@/lib/core/screens/watched'
 import { useLiveText } from '@/lib/core/texts/liveText'
 
-/** The member's conversations, direct ones and groups apart. */
+/** The member's conversations, with direct messages and groups in separate tabs. */
 export function Inbox() {
   const { t } = useTranslation('chat')
   const push = useGuardedPush()
   const now = useNow()
   const [type, setType] = useState<InboxEntry['type']>('dm')
-  // It lies under the open room, whose every message would have it read again.
+  // Paused while an open chat room covers this screen: every message there would refetch the inbox.
   const inbox = useInbox(useWatched())
   const rows = inbox.data?.filter((entry) => entry.type === type)
   const invites = useGroupInviteCount()

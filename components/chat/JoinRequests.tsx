@@ -11,7 +11,7 @@ import { tapOnce } from '@/lib/core/screens/tapOnce'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { personName } from '@/lib/core/texts/people'
 
-/** Those who ask to join, each to be let in or not; nothing while nobody does. */
+/** The requests to join a group, with buttons to accept or decline. Hidden while there are none. */
 export function JoinRequests({ groupId }: { groupId: string }) {
   const { t } = useTranslation('groups')
   const nameOf = useLiveText(personName)

@@ -116,7 +116,7 @@ export function WantedCard({ subject, onLongPress }: CardProps<'wanted_posts'>) 
   )
 }
 
-/** In place of what was recalled, or of a card whose subject is gone. */
+/** Shown in place of a recalled message, or of a card whose post or listing is gone. */
 export const GoneBubble = ({ text }: { text: string }) => (
   <View className="rounded-2xl border border-dashed border-muted/50 px-3.5 py-2">
     <Text className="text-sm italic text-muted">{text}</Text>

@@ -57,7 +57,7 @@ export const MessageRow = memo(function MessageRow({
           accessibilityLabel={nameOf(profile)}
           hitSlop={8}
           onPress={() => push({ pathname: '/user/[id]', params: { id: senderId } })}
-          // Beside the bubble, above its time.
+          // Aligns the avatar with the bubble, not with the time below it.
           className="mb-5 active:opacity-60"
         >
           <Avatar
@@ -116,7 +116,7 @@ function Quote({ message: { reply_to }, room, actions }: PartProps) {
   )
 }
 
-/** One line that tells which message is meant. */
+/** A one-line preview of a quoted message. */
 export function QuotedLine({
   message: { post_id, image_path, body },
 }: {
@@ -186,7 +186,7 @@ function Bubble({ isPinned, ...part }: PartProps & Pick<MessageRowProps, 'isPinn
   )
 }
 
-/** Everything that can be done with a message, after a long press. */
+/** Returns a function that opens the menu of a message, for long presses. */
 function useMessageMenu({ message, room, actions }: PartProps, isPinned: boolean) {
   const { t } = useTranslation(['chat', 'common'])
   const isOwn = message.sender_id === room.uid

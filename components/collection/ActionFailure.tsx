@@ -7,7 +7,7 @@ interface ActionFailureProps {
   failure: ItemActions['failure']
 }
 
-/** Beside a button: why what it did last didn't work. */
+/** Shows next to a button why its last action failed. */
 export function ActionFailure({ of, failure }: ActionFailureProps) {
   if (failure?.action !== of) return null
   return (

@@ -11,19 +11,19 @@ import { publicUrl } from '@/lib/core/images/imageAddresses'
 const HEIGHT = 256
 
 interface CatalogCoverProps {
-  /** Something to show may still come. */
+  /** Whether a picture may still arrive. */
   loading: boolean
   cover: CatalogCoverChoice
-  /** Nobody has posted it; guests can't know. */
+  /** Whether the product has no posts; always false for guests, who can't read them. */
   isUnposted: boolean
-  /** In place of a picture. */
+  /** Shown when there is no picture. */
   title: string
   subtitle: string
   onOpenPost: (postId: string) => void
   onInvite: () => void
 }
 
-/** The band on top of a product's page. */
+/** The cover at the top of a product's page. */
 export function CatalogCover({ loading, cover, ...page }: CatalogCoverProps) {
   return (
     <View style={{ height: HEIGHT }} className="overflow-hidden bg-accent/10">

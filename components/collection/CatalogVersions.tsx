@@ -10,14 +10,14 @@ import { versionLabel, type CatalogVersionEntry } from '@/lib/collection/catalog
 interface CatalogVersionsProps {
   /** The product on the screen. */
   itemId: string
-  /** In their order; null when there is no choice. */
+  /** In display order; null when there is nothing to choose from. */
   versions: readonly CatalogVersionEntry[] | null
-  /** Where members read them; guests get them with the product. */
+  /** The query that loads the versions for members. Guests get them with the product. */
   query: Pick<UseQueryResult, 'isLoading' | 'isLoadingError' | 'refetch'>
   onSelect: (versionId: string) => void
 }
 
-/** The versions of a product, to go from one to another. */
+/** Switches between the versions of a product. */
 export function CatalogVersions({ itemId, versions, query, onSelect }: CatalogVersionsProps) {
   const { t } = useTranslation(['catalog', 'common'])
   if (!versions && !query.isLoading && !query.isLoadingError) return null

@@ -62,7 +62,7 @@ function OwnCollection({ uid }: { uid: string }) {
   )
 }
 
-/** To the screens that go with a collection. */
+/** Links to related screens: the market, catalog proposals and the 3D cabinet. */
 function Ways() {
   const { t } = useTranslation('collection')
   const { isMemberReady } = useGuestMode()

@@ -22,12 +22,12 @@ import { useInsets } from '@/lib/core/theme'
 
 interface CollectionCatalogPickerProps {
   onSelect: (model: CatalogModel) => void
-  /** For an item that the catalog lacks; it begins with what was looked for. */
+  /** Called with the search text, to add an item that the catalog lacks. */
   onCustom?: (name: string) => void
   onClose: () => void
 }
 
-/** Finds the product that an item of the collection is; open while it is mounted. */
+/** Lets the member pick the catalog product of an item. Open while it is mounted. */
 export function CollectionCatalogPicker({
   onSelect,
   onCustom,
@@ -95,7 +95,7 @@ export function CollectionCatalogPicker({
   )
 }
 
-/** A product with what tells it from others of its kind. */
+/** A product's picture and name, with its brand and series. */
 export function ModelRow({ model }: { model: CatalogModel }) {
   const facts = [model.brand, model.series].filter(Boolean).join(' · ')
   return (

@@ -31,7 +31,7 @@ export function CollectionCover({ item, photo, className = 'rounded-2xl' }: Coll
     >
       {url ? (
         <Image
-          // A renewed address is still the same picture.
+          // The signed URL changes when it is renewed, so the picture is cached under its path.
           source={own ? { uri: url, cacheKey: `collection-photo:${photo.path}` } : url}
           cachePolicy="disk"
           recyclingKey={`${item.id}:${own ? photo.path : url}`}

@@ -71,7 +71,7 @@ export function CollectionDetail({ uid, id, onClose }: CollectionDetailProps) {
 interface ItemProps {
   item: CollectionItemRecord
   isBusy: boolean
-  /** Leaves for another screen. */
+  /** Closes this sheet and opens another screen. */
   onOpen: Open
   onRemoved: () => void
 }
@@ -154,7 +154,7 @@ function Item({ item, isBusy, onOpen, onRemoved }: ItemProps) {
   )
 }
 
-/** What only the owner knows of an item. */
+/** The details that only the owner can see. */
 function PrivateDetails({ item }: { item: CollectionItemRecord }) {
   const { t } = useTranslation('collection')
   const conditionName = useLiveText(boxConditionLabel)

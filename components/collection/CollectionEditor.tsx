@@ -35,7 +35,7 @@ import { BOX_CONDITIONS, boxConditionLabel } from '@/lib/core/texts/options'
 
 interface CollectionEditorProps {
   uid: string
-  /** None for a new item, which may begin with a product or a name. */
+  /** The item to edit; without it, the form adds a new one from `catalog` or `initialName`. */
   item?: CollectionItemRecord
   catalog?: CatalogModel | null
   initialName?: string
@@ -46,7 +46,7 @@ interface CollectionEditorProps {
 
 const COVER = 112
 
-/** The form of an item of the collection; open while it is mounted. */
+/** The form to add or edit an item of the collection. Open while it is mounted. */
 export function CollectionEditor({
   uid,
   item,
@@ -180,7 +180,7 @@ export function CollectionEditor({
               placeholder={t('edit.channelPlaceholder')}
               value={form.channel}
               onChangeText={(channel) => change({ channel })}
-              // What is stored may be longer than what is taken today.
+              // A text that is already stored may be longer than the limit.
               maxLength={Math.max(CHANNEL_MAX, item?.purchase_channel?.length ?? 0)}
             />
             <ChoiceChips<string>
@@ -209,13 +209,13 @@ export function CollectionEditor({
 interface CoverFieldProps {
   uid: string
   item: { id: string; catalog_items: CatalogModel | null }
-  /** The stored photo. */
+  /** The path of the stored photo. */
   path: string | undefined
-  /** What takes its place once the item is saved. */
+  /** The newly picked photo, which replaces the stored one when the item is saved. */
   cover: PickedCover | null
   onPick: (cover: PickedCover) => void
   onRemove: () => void
-  /** The picked file doesn't tell its size. */
+  /** Called when the picked photo can't be cropped, because its size is unknown. */
   onUnreadable: () => void
 }
 

@@ -12,14 +12,14 @@ import { SUPPORT_EMAIL } from '@/lib/core/addresses'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { userMessage } from '@/lib/core/texts/errors'
 
-// The support reads these, whatever the member's language.
+// Not translated: the support team reads these texts.
 const COLLECTION_FEEDBACK_SUBJECT = '雲櫃手記 收藏櫃建議'
 const COLLECTION_FEEDBACK_BODY = '我遇到的問題／希望增加的功能：\r\n'
 
 const collectionFeedbackMailto = () =>
   `mailto:${SUPPORT_EMAIL}?subject=${encodeURIComponent(COLLECTION_FEEDBACK_SUBJECT)}&body=${encodeURIComponent(COLLECTION_FEEDBACK_BODY)}`
 
-/** Asks what the collection lacks. */
+/** Asks members for feedback on the collection. */
 export function CollectionFeedbackNotice() {
   const { t } = useTranslation('collection', { keyPrefix: 'feedback' })
   const push = useGuardedPush()

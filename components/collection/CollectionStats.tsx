@@ -16,7 +16,7 @@ import { useLiveText } from '@/lib/core/texts/liveText'
 import { ntd } from '@/lib/core/texts/money'
 import { boxConditionLabel } from '@/lib/core/texts/options'
 
-/** The collection in a few figures; a press shows the others. */
+/** The main statistics of a collection; a tap opens all of them. */
 export function StatsCard({
   stats,
   onPress,
@@ -76,7 +76,7 @@ interface CollectionStatsModalProps {
 
 const BRANDS_SHOWN = 8
 
-/** All that can be counted of a collection. */
+/** All statistics of a collection. */
 export function CollectionStatsModal({ open, onClose, stats }: CollectionStatsModalProps) {
   const { t } = useTranslation('collection')
   const categoryName = useLiveText(catLabel)
@@ -155,7 +155,7 @@ export function CollectionStatsModal({ open, onClose, stats }: CollectionStatsMo
   )
 }
 
-/** A heading with its figures; nothing at all without any. */
+/** A heading with its content. Hidden when the content is an empty list. */
 function Section({ title, children }: { title: string; children: React.ReactNode }) {
   if (Array.isArray(children) && !children.length) return null
   return (
@@ -175,7 +175,7 @@ interface StatBarProps {
   color?: string
 }
 
-/** The part that something has in the whole. */
+/** A bar that shows a count as a share of the total. */
 function StatBar({ label, count, total, color }: StatBarProps) {
   const { t } = useTranslation('collection')
   const pct = percentOf(count, total)

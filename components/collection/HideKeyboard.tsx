@@ -4,7 +4,7 @@ import { Keyboard } from 'react-native'
 import { TextLink } from '@/components/core/TextLink'
 import { useKeyboardVisible } from '@/lib/core/screens/keyboardVisible'
 
-/** There while somebody types; at the end of its line. */
+/** A link that closes the keyboard, shown only while it is open. */
 export function HideKeyboard() {
   const { t } = useTranslation('collection', { keyPrefix: 'v2' })
   if (!useKeyboardVisible()) return null

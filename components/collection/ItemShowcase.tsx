@@ -21,18 +21,18 @@ import { useContentWidth } from '@/lib/core/screens/wideWindow'
 /** One version of a product with the posts that show it. */
 interface VersionShowcase {
   id: string
-  /** What it is called among the others; none for a product of one version. */
+  /** The version's name within its group; undefined if the product has only one version. */
   label?: string
   query: UseQueryResult<CoverCandidate[]>
 }
 
 interface ItemShowcaseProps {
-  /** The one on the screen first. */
+  /** The version on the screen comes first. */
   versions: readonly VersionShowcase[]
   onSwitch: (versionId: string) => void
 }
 
-/** Who shows a product, one row for each version that somebody has posted. */
+/** The posts that show a product, in one row for each version that has any. */
 export function ItemShowcase({ versions, onSwitch }: ItemShowcaseProps) {
   const { t } = useTranslation('catalog', { keyPrefix: 'item' })
   const [showsAll, setShowsAll] = useState(false)
@@ -44,7 +44,7 @@ export function ItemShowcase({ versions, onSwitch }: ItemShowcaseProps) {
         const isCurrent = index === 0
         const view = listView(query)
         const posts = query.data ?? []
-        // That nobody posted this one is news only beside the others.
+        // Says that the current version has no posts only when other versions have some.
         if (view === 'rows' && !posts.length && !(isCurrent && hasPosts)) return null
         const title = !isCurrent ? label : label ? t('showcaseOfVersion', { label }) : t('showcase')
         return (
@@ -123,7 +123,7 @@ function ShowcaseAllModal({ versions, onClose }: ShowcaseAllModalProps) {
   const { close, sheet } = useClosing(onClose)
   const push = useGuardedPush()
   const side = Math.floor((useContentWidth() - EDGES - (COLUMNS - 1) * GAP) / COLUMNS)
-  // The same list, whichever version is on the screen.
+  // Sorted, so that all versions of the product share one cached list.
   const query = useWholeShowcase(versions.map(({ id }) => id).sort())
   const open = (id: string) =>
     close(() => {
@@ -163,7 +163,7 @@ function ShowcaseAllModal({ versions, onClose }: ShowcaseAllModalProps) {
   )
 }
 
-/** For guests, in place of the posts. */
+/** Asks guests to sign in, in place of content that only members can see. */
 export function SignInCard({ title, onPress }: { title: string; onPress: () => void }) {
   const { t } = useTranslation('auth')
   return (

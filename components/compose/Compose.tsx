@@ -142,7 +142,10 @@ export function Compose() {
   )
 }
 
-/** The form with all that fills it, keeps it and sends it; only one of them works on it at a time. */
+/**
+ * Connects the form with its drafts, templates, incoming content and publishing. The flags make
+ * sure that only one of them changes the form at a time.
+ */
 function useComposeScreen() {
   const uid = useSessionStore((state) => state.session?.user.id)
   const router = useRouter()
@@ -161,7 +164,7 @@ function useComposeScreen() {
     isExpecting,
     opensShareSheet,
   })
-  // What comes in belongs to the next post.
+  // Content that arrives while a post is being published belongs to the next post.
   const isReady = isFocused && !publishing.isPublishing && !publishing.isSending
   const isTakingShare = useShareIntake({ uid, composeForm, isReady: isReady && !isTakingItem })
   useCatalogItemIntake({ uid, composeForm, isReady })
@@ -193,7 +196,7 @@ function useComposeScreen() {
   }
 }
 
-/** Keeps the photos' files from clean-ups as long as the form shows them. */
+/** Protects the photos' temporary files from being deleted while the form shows them. */
 function useShownPhotos(photos: readonly { uri: string }[]) {
   const id = useId()
   useEffect(

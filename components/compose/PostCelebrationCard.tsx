@@ -32,7 +32,7 @@ interface PostCelebrationCardProps {
   onCrossPost: () => void
 }
 
-/** Drops in at the top of the window, and leaves by itself, by a tap or by a swipe. */
+/** Slides in at the top of the window. Closes after a few seconds, on a tap or on a swipe up. */
 export function PostCelebrationCard({
   celebration,
   onDone,
@@ -115,7 +115,7 @@ export function PostCelebrationCard({
   )
 }
 
-/** The picked file may be gone by now; the uploaded photo then takes its place. */
+/** Shows the picked photo or, if its file has been deleted, the uploaded one. */
 function Thumbnail({ thumb }: { thumb: CelebrationThumb | null }) {
   const [failures, setFailures] = useState(0)
   const uri = [thumb?.uri, thumb?.fallbackUri].filter(Boolean)[failures]

@@ -48,7 +48,7 @@ export function ShareIncoming() {
   )
 }
 
-/** Gives the way out: to the form, or back to where the member was when there is more in between. */
+/** Returns a function that closes this screen and opens the compose form, or just goes back. */
 function useLeave() {
   const { t } = useTranslation('compose', { keyPrefix: 'incomingShare' })
   const router = useRouter()

@@ -15,7 +15,7 @@ import { useLiveText } from '@/lib/core/texts/liveText'
 
 interface TemplateBarProps {
   state: FormTemplates
-  /** For saving and managing; applying has its own conditions. */
+  /** Disables saving and managing templates. Applying them depends on `state.canApply`. */
   disabled: boolean
 }
 

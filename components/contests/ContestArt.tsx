@@ -14,16 +14,16 @@ import {
 interface ContestArtProps {
   contest: Pick<ContestRecord, 'id' | 'cover_path'>
   name?: string
-  /** Of the drawn cover's letter. */
+  /** The font size of the letter on a drawn cover. */
   glyphSize?: number
-  /** Gives it its size. */
+  /** Has to set the size of the cover. */
   style?: StyleProp<ViewStyle>
 }
 
-/** Where figures have their heads, in boxes wider than the picture. */
+/** Keeps the heads of the figures visible when the box is wider than the picture. */
 const UPPER_PART = { left: '50%', top: '20%' } as const
 
-/** A contest's cover, or one drawn in the colours of its id. */
+/** A contest's cover, or a drawn one in colours that depend on the contest's id. */
 export function ContestArt({ contest, name = '', glyphSize = 64, style }: ContestArtProps) {
   const { c, tone } = useContestColors()
   const uri = contestCoverUri(contest)

@@ -6,7 +6,7 @@ import { Icon } from '@/components/core/Icon'
 import { useContestColors } from '@/lib/contests/look'
 
 interface BoxProps extends PropsWithChildren {
-  /** Framed in the accent colour: what matters now. */
+  /** Gives the border the accent colour, for what is important now. */
   accent?: boolean
   style?: StyleProp<ViewStyle>
 }
@@ -22,7 +22,7 @@ interface CalloutProps extends BoxProps {
   text?: string
 }
 
-/** Something to know before going on. */
+/** A highlighted note. */
 export function Callout({ title, text, accent = false, style, children }: CalloutProps) {
   const { c } = useContestColors()
   const look = { backgroundColor: c.soft, borderColor: accent ? c.accent : c.soft }
@@ -41,7 +41,7 @@ interface RulesBlockProps {
   defaultOpen?: boolean
 }
 
-/** A list that opens and closes. */
+/** A list that can be expanded and collapsed. */
 export function RulesBlock({ title, items, defaultOpen = false }: RulesBlockProps) {
   const { c } = useContestColors()
   const [isOpen, setOpen] = useState(defaultOpen)

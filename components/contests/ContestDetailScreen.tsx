@@ -20,7 +20,7 @@ import { stamp } from '@/lib/core/clock'
 import { useWatched } from '@/lib/core/screens/watched'
 import { useReader } from '@/lib/core/session/session'
 
-/** One contest, as its phase makes it. */
+/** The page of a contest, whose content depends on the phase. */
 export function ContestDetailScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('contest')
@@ -38,7 +38,7 @@ export function ContestDetailScreen() {
   )
 }
 
-/** A contest that is read again each minute while somebody looks: its phase may change. */
+/** Loads a contest. Refetches it every minute while it is visible, since its phase may change. */
 export function useContestDetail(id: string) {
   const reader = useReader()
   const isWatched = useWatched()

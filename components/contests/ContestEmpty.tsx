@@ -11,7 +11,7 @@ interface ContestEmptyProps {
   action?: { label: string; onPress: () => void }
 }
 
-/** Drawn like the cover of a contest, since there is none. */
+/** Stands in for a contest, so that `ContestArt` draws a cover. */
 const NO_CONTEST = { id: 'empty', cover_path: null }
 
 export const ContestEmpty = ({ title, hint, action }: ContestEmptyProps) => (

@@ -19,7 +19,7 @@ import { useReader } from '@/lib/core/session/session'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 interface ContestHubProps {
-  /** Inside another screen, with narrower margins. */
+  /** Whether the hub is part of another screen; it has narrower margins there. */
   embedded?: boolean
   scrollStyle?: StyleProp<ViewStyle>
   contentStyle?: StyleProp<ViewStyle>
@@ -28,7 +28,7 @@ interface ContestHubProps {
 const TABS = ['active', 'mine', 'history'] as const
 type Tab = (typeof TABS)[number]
 
-/** The contests that are on, the member's own, and those that are over. */
+/** Three tabs: the current contests, those that the member took part in, and past ones. */
 export function ContestHub({ embedded = false, scrollStyle, contentStyle }: ContestHubProps) {
   const { t } = useTranslation('contest')
   const { c } = useContestColors()

@@ -7,7 +7,7 @@ import { Eyebrow, Heading } from '@/components/contests/ContestText'
 import { contestField, type ContestDetailRecord } from '@/lib/contests/contests'
 import { useContestColors } from '@/lib/contests/look'
 
-/** What everybody has to keep to. */
+/** Returns a function that lists the rules of a contest. */
 export function useContestRules() {
   const { t } = useTranslation('contest')
   return ({ max_votes_per_user, award_top_n }: ContestDetailRecord) => [

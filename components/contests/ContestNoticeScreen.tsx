@@ -184,7 +184,7 @@ function AppealWays({ notice }: { notice: ContestNoticeRecord }) {
     },
   })
   const write = () =>
-    // Asking first whether it can be opened gets a wrong "no" from newer phones.
+    // Doesn't ask `canOpenURL` first: newer Android versions wrongly answer "no".
     Linking.openURL(contestAppealMailto(email, notice.case_code)).catch(() =>
       Alert.alert(t('notice.mailFailedTitle'), t('notice.mailFailedBody', { email })),
     )

@@ -13,7 +13,7 @@ import { tapOnce } from '@/lib/core/screens/tapOnce'
 import { useDesktopColumn } from '@/lib/core/screens/wideWindow'
 import { useInsets } from '@/lib/core/theme'
 
-/** A screen in the colours of the contests; its content scrolls by itself. */
+/** A screen in the colours of the contests. Its content has to bring its own scroll view. */
 export function ContestScreen({ title, children }: PropsWithChildren<{ title: string }>) {
   const { c } = useContestColors()
   return (
@@ -60,7 +60,7 @@ interface ContestMoreProps {
   style?: StyleProp<ViewStyle>
 }
 
-/** Below the last row: the next page on its way, or the button that asks for it. */
+/** Shown below the last row: a spinner while the next page loads, or a button to load it. */
 export function ContestMore({ query, style }: ContestMoreProps) {
   const { t } = useTranslation('contest')
   const end = listEnd(query)
@@ -109,7 +109,7 @@ interface UnreadProps {
   hint?: string
 }
 
-/** In place of what could not be read, or not yet. */
+/** Shown while a query has no data: a spinner, or why loading failed. */
 export function Unread({ query, failed, notFound, hint }: UnreadProps) {
   const { t } = useTranslation('contest')
   if (!query.isError && !query.isPaused) return <ContestSpinner />

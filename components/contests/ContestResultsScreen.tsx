@@ -30,7 +30,7 @@ import { useReader } from '@/lib/core/session/session'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { useInsets } from '@/lib/core/theme'
 
-/** What came of a contest. */
+/** The results of a contest. */
 export function ContestResultsScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('contest')
@@ -58,7 +58,7 @@ interface ResultsProps {
 
 type Row =
   | { key: string; pair: RankedRow[] }
-  /** Above the entries that nobody voted for. */
+  /** The heading above the entries without votes, with their number. */
   | { key: string; unranked: number }
 
 const pairs = (rows: RankedRow[]): Row[] =>

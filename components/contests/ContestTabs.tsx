@@ -8,7 +8,7 @@ interface TabsProps<Key extends string> {
   onChange: (key: Key) => void
 }
 
-/** The parts of a screen, as pills. */
+/** Tabs that look like pills. */
 export function PillTabs<Key extends string>({ items, value, onChange }: TabsProps<Key>) {
   const { c } = useContestColors()
   return (
@@ -41,7 +41,7 @@ export function PillTabs<Key extends string>({ items, value, onChange }: TabsPro
   )
 }
 
-/** Narrows a list down. */
+/** Pills that filter a list. */
 export function FilterPills<Key extends string>({ items, value, onChange }: TabsProps<Key>) {
   const { c } = useContestColors()
   return (
@@ -72,7 +72,7 @@ export function FilterPills<Key extends string>({ items, value, onChange }: Tabs
   )
 }
 
-/** The parts of a page, underlined. */
+/** Tabs with an underline. */
 export function UnderlineTabs<Key extends string>({ items, value, onChange }: TabsProps<Key>) {
   const { c } = useContestColors()
   return (

@@ -27,7 +27,7 @@ interface HeadingProps {
   centred?: boolean
 }
 
-/** The title of a page or a part of it, in the face that suits its script. */
+/** A heading, in a font that suits the script of its text. */
 export function Heading({ text, size = 22, centred = false }: HeadingProps) {
   const { c } = useContestColors()
   return (
@@ -52,7 +52,7 @@ interface SectionHeadProps {
   hint?: string
   /** In place of the hint: a link. */
   right?: ReactNode
-  /** Nothing stands above it. */
+  /** Whether the section is the first one, which needs no space above it. */
   first?: boolean
 }
 

@@ -51,7 +51,7 @@ export function ContestWorks({ contest }: { contest: ContestDetailRecord }) {
   )
 }
 
-/** Opens a contest's screens for members, who sign in first. */
+/** Returns functions that open the contest's member screens. Guests sign in first. */
 function useMemberScreens({ id }: ContestDetailRecord) {
   const push = useGuardedPush()
   const signInFirst = usePublicAuthAction()

@@ -13,10 +13,10 @@ import { useContentWidth } from '@/lib/core/screens/wideWindow'
 export const TILE_GAP = 14
 const EDGE = 18
 
-/** Two tiles side by side. */
+/** Returns the width of a tile in a grid with two columns. */
 export const useTileWidth = () => Math.floor((useContentWidth() - 2 * EDGE - TILE_GAP) / 2)
 
-/** Who entered, as far as they show a name. */
+/** Returns a function that gives the name of an entry's author, or a text for "no name". */
 export function useAuthorName() {
   const { t } = useTranslation('contest')
   return ({ author }: Pick<ContestEntryCardRecord, 'author'>) =>
@@ -63,16 +63,16 @@ export function EntryTile({ width, ...area }: EntryTileProps) {
 
 interface VoteAreaProps {
   entry: ContestEntry
-  /** The reader's own; absent while nobody may vote, or before they are known. */
+  /** The reader's own votes; undefined while they load, and outside the voting phase. */
   votes: ContestVotesRecord | undefined
-  /** A guest while others vote. */
+  /** Whether the reader is a guest during the voting phase. */
   isGuestVoting: boolean
-  /** A vote is being moved to another entry. */
+  /** Whether the member is choosing another entry for one of their votes. */
   isChanging: boolean
-  /** One of the reader's votes is on this entry. */
+  /** Whether one of the reader's votes is on this entry. */
   hasVote: boolean
   isBusy: boolean
-  /** It is this entry whose vote is on its way. */
+  /** Whether the vote that is being sent is for this entry. */
   isActing: boolean
   onVote: () => void
 }

@@ -95,7 +95,10 @@ interface VoteCardProps extends VotesProps {
   onChange: () => void
 }
 
-/** Each card withdraws by itself, so that none wakes another's button. */
+/**
+ * Each card has its own mutation. If they shared one, withdrawing a second vote would re-enable the
+ * first card's button.
+ */
 function VoteCard({ contestId, vote, votes, onChange }: VoteCardProps) {
   const { t } = useTranslation('contest')
   const { c } = useContestColors()

@@ -13,7 +13,7 @@ import { historyChips } from '@/lib/contests/results'
 
 const ALL = 'all'
 
-/** When a contest ended, and what came of it. */
+/** Returns functions for two texts about a past contest: its season, and its entries and awards. */
 export function usePastText() {
   const { t } = useTranslation('contest')
   return {

@@ -7,12 +7,12 @@ import { Muted } from '@/components/contests/ContestText'
 import { useContestColors } from '@/lib/contests/look'
 import { usedVotes, type ContestVotesRecord } from '@/lib/contests/votes'
 
-/** With more votes than this, bars say less than the number. */
+/** With more votes than this, only the number is shown, without bars. */
 const BARS_MAX = 10
 
 interface QuotaCardProps {
   votes: ContestVotesRecord
-  /** Leads to the votes that were cast. */
+  /** Opens the list of the member's votes. */
   onMine?: () => void
 }
 
@@ -22,7 +22,7 @@ export function QuotaCard({ votes, onMine }: QuotaCardProps) {
   const { c } = useContestColors()
   const { max_votes: max, remaining } = votes
   const used = usedVotes(votes)
-  // Where the votes themselves are listed, the card only sums them up once voting is over.
+  // On the screen that lists the votes, the card is only a summary once voting is over.
   const isClosed = !onMine && !votes.can_vote
   const bars = max > 0 && max <= BARS_MAX ? Array.from({ length: max }, (_, bar) => bar) : []
   return (

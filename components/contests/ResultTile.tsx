@@ -18,7 +18,7 @@ const BORDER = 1
 interface ResultTileProps {
   row: RankedRow
   width: number
-  /** Among others that won nothing. */
+  /** Whether to label winners, for lists that also hold entries without an award. */
   showsAward: boolean
 }
 

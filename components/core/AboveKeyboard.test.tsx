@@ -3,7 +3,7 @@ import { DeviceEventEmitter, StyleSheet, Text } from 'react-native'
 
 import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 
-test('makes room for the keyboard, and leaves none once it has closed', async () => {
+test('makes room for the keyboard, and leaves no gap once it has closed', async () => {
   const screen = render(
     <AboveKeyboard>
       <Text>content</Text>
@@ -22,7 +22,7 @@ test('makes room for the keyboard, and leaves none once it has closed', async ()
   expect(space()).toBe(0)
   await tell('keyboardDidShow', 480)
   expect(space()).toBe(320)
-  // The system's bars are left out of the height that comes with it.
+  // Android reports a position without the system bars when the keyboard closes.
   await tell('keyboardDidHide', 744)
   expect(space()).toBe(0)
   await tell('keyboardDidShow', 480)

@@ -51,7 +51,7 @@ async function open(answer: Answer | null, max = 2) {
   return view
 }
 
-test('photos of the library come in their order, as many as there is room for', async () => {
+test('photos from the library keep their order, and are cut to the number that fits', async () => {
   library.mockResolvedValue(photos('a', 'b', 'c'))
   await open('compose:album.fromLibrary')
   expect(library).toHaveBeenCalledWith(expect.objectContaining({ selectionLimit: 2 }))
@@ -62,7 +62,7 @@ test('photos of the library come in their order, as many as there is room for', 
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('a form without room still opens the library, and gets nothing', async () => {
+test('a full form still opens the library, but gets no photo', async () => {
   library.mockResolvedValue(photos('a'))
   await open('compose:album.fromLibrary', 0)
   expect(library).toHaveBeenCalledWith(expect.objectContaining({ selectionLimit: 1 }))
@@ -96,7 +96,7 @@ test.each<Answer | null>([null, 'common:action.cancel', 'compose:album.fromLibra
   },
 )
 
-test('a failure is reported and told', async () => {
+test('a failure is reported and shown to the member', async () => {
   const failure = new Error('no activity')
   library.mockRejectedValue(failure)
   await open('compose:album.fromLibrary')
@@ -111,7 +111,7 @@ test('a failure is reported and told', async () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('a picker closed from outside drops the late answer', async () => {
+test('a picker closed by its parent ignores a late result', async () => {
   let answer = (_: ImagePicker.ImagePickerResult) => {}
   library.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const { rerender } = render(picker({ showCameraTile: false }))

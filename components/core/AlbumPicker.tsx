@@ -13,7 +13,7 @@ interface AlbumPickerProps {
   showCameraTile?: boolean
 }
 
-/** Draws nothing: each time it opens, the system's camera or photo picker does the work. */
+/** Renders nothing itself: it opens the system's camera or photo picker. */
 export function AlbumPicker({
   visible,
   max,
@@ -21,7 +21,7 @@ export function AlbumPicker({
   onClose,
   showCameraTile = true,
 }: AlbumPickerProps) {
-  // A long pick ends with the handlers of the latest render, not of the one that opened it.
+  // Picking may take long. Effect events then call the handlers of the latest render.
   const pass = useEffectEvent(onPicked)
   const close = useEffectEvent(onClose)
   const offersCamera = useEffectEvent(() => showCameraTile)

@@ -7,7 +7,7 @@ import { avatarColor, firstGrapheme, type AvatarKind } from '@/lib/core/avatarLo
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 
 interface AvatarProps {
-  /** In the bucket `avatars`. */
+  /** The picture's path in the bucket `avatars`. */
   path?: string | null
   /** The diameter. */
   size: number
@@ -31,7 +31,7 @@ export function Avatar({
   const [failedPath, setFailedPath] = useState<string>()
   const circle = { width: size, height: size, borderRadius: size / 2 }
   const accessibility = {
-    // Its name stands beside it.
+    // Hidden from screen readers, which read the name beside the avatar.
     importantForAccessibility: 'no-hide-descendants',
     accessibilityRole: 'image',
     accessibilityLabel: (kind !== 'deleted' && name?.trim()) || undefined,
@@ -87,5 +87,5 @@ export function Avatar({
   )
 }
 
-/** Behind a photo that is still to come; on either ground. */
+/** Shown while the photo loads. Visible on light and dark backgrounds. */
 const LOADING = { backgroundColor: 'rgba(138, 138, 153, 0.22)' } as const

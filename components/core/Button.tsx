@@ -10,7 +10,7 @@ const VARIANTS = {
   secondary: { box: 'border-line bg-surface', text: 'text-ink' },
   ghost: { box: 'border-transparent', text: 'text-accent' },
   danger: { box: 'border-danger bg-danger', text: 'text-white' },
-  /** A destructive step that is not the main one of its screen. */
+  /** A destructive action that isn't the main one of its screen. */
   dangerGhost: { box: 'border-transparent', text: 'text-danger' },
 } as const
 
@@ -31,7 +31,7 @@ interface ButtonProps {
   loading?: boolean
   /** Layout only: margins, width, `flex-1`. */
   className?: string
-  /** Where the label alone does not tell what the button acts on. */
+  /** Needed when the label alone doesn't tell what the button acts on. */
   accessibilityLabel?: string
 }
 

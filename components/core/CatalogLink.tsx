@@ -11,12 +11,12 @@ interface CatalogLinkProps {
   label?: string
   /** What the row says while there is no item. */
   placeholder: string
-  /** At the row's end: what opens the search, and what takes the item away. */
+  /** Labels of the button at the end of the row: it opens the search, or removes the item. */
   choose: string
   clear: string
 }
 
-/** Ties what a form offers or looks for to a product of the shared catalog. */
+/** A form field that links an offer or a wanted post to a product of the shared catalog. */
 export function CatalogLink({
   item,
   onChange,

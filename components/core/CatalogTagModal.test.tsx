@@ -56,7 +56,7 @@ test('it searches from two characters on, once the typing has paused', async () 
   expect(searches().at(-1)).toBe('%50\\%\\_%')
 })
 
-test('chosen items are ticked, and every tap goes to the owner', async () => {
+test('chosen items are ticked, and every tap calls onToggle', async () => {
   await open()
   expect(screen.getByText(text('done', { count: 1 }))).toBeTruthy()
   expect(screen.getByRole('checkbox', { checked: true })).toHaveTextContent(/Sea Captain/)

@@ -17,12 +17,12 @@ import { useInsets } from '@/lib/core/theme'
 interface CatalogTagModalProps {
   visible: boolean
   selected: readonly { id: string }[]
-  /** What a tap means is up to the owner: add, remove, or take and close. */
+  /** Called on each tap. The parent decides what it does: add, remove, or choose and close. */
   onToggle: (item: CatalogTag) => void
   onClose: () => void
 }
 
-/** Finds products of the shared catalog to tie to a post or an offer. */
+/** Searches the shared catalog for products to link to a post or an offer. */
 export function CatalogTagModal({ visible, selected, onToggle, onClose }: CatalogTagModalProps) {
   const { t } = useTranslation('compose', { keyPrefix: 'tagModal' })
   const router = useRouter()

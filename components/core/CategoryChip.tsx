@@ -6,7 +6,7 @@ import { useLiveText } from '@/lib/core/texts/liveText'
 
 export interface CategoryChipLook {
   variant?: 'accent' | 'accentSoft' | 'color'
-  /** Larger chips, and a tick on chosen ones: with the variant `accent` only. */
+  /** `size`, and `checkmark` for a tick on chosen chips, only work with the variant `accent`. */
   size?: 'sm' | 'md'
   checkmark?: boolean
 }

@@ -17,10 +17,10 @@ import { useLiveText } from '@/lib/core/texts/liveText'
 
 interface CategoryPickerProps extends CategoryChipLook {
   selected: readonly string[]
-  /** With the code of a pressed chip; the owner adds, removes or replaces it. */
+  /** Gets the code of the pressed chip. The parent adds, removes or replaces it. */
   onSelect: (code: string) => void
   disabled?: boolean
-  /** Whether the chips stand in a scroll area of their own, at most `maxHeight` high. */
+  /** Puts the chips in their own scroll area, at most `maxHeight` points high. */
   scroll?: boolean
   maxHeight?: number
   /** Follows the chips in the same row. */

@@ -1,6 +1,6 @@
 import { Text, type TextProps } from 'react-native'
 
-/** A sentence in the middle, in lines of about the same length: no last word stands alone. */
+/** Centred text whose lines are about equally long, so that no single word is left at the end. */
 export const CentredText = ({ className = '', ...text }: TextProps) => (
   <Text
     textBreakStrategy="balanced"

@@ -5,7 +5,7 @@ import { Icon, type IconName } from '@/components/core/Icon'
 const LOOKS = {
   /** Chosen chips are filled. */
   solid: { on: 'border-accent bg-accent', onText: 'text-white' },
-  /** Chosen chips are tinted: for long rows, where filled ones would shout. */
+  /** Chosen chips are only tinted, which looks calmer in long rows. */
   soft: { on: 'border-accent bg-accent/10', onText: 'text-accent' },
 } as const
 
@@ -17,9 +17,9 @@ interface ChipProps {
   look?: keyof typeof LOOKS
   size?: 'sm' | 'md'
   icon?: IconName
-  /** The label's colour while it isn't chosen. */
+  /** The label's colour while the chip isn't selected. */
   color?: string
-  /** One choice among several, rather than one to switch on and off. */
+  /** Makes the chip a radio button instead of a toggle. */
   radio?: boolean
   accessibilityLabel?: string
 }

@@ -12,14 +12,14 @@ interface ChipsProps<Value> {
   options: readonly Value[]
   /** What an option is called: `scaleLabel`, `countyLabel`, … */
   labelOf: (option: Value) => string
-  /** One line that scrolls sideways, for long vocabularies; else they wrap. */
+  /** Puts the chips in one line that scrolls sideways, for many options. Otherwise they wrap. */
   scrolls?: boolean
   disabled?: boolean
 }
 
 type ChoiceProps<Value> = ChipsProps<Value> & { value: Value | null } & (
     | { clearable?: false; onChange: (value: Value) => void }
-    /** A press on the chosen one takes the choice back. */
+    /** Pressing the chosen chip clears the choice. */
     | { clearable: true; onChange: (value: Value | null) => void }
   )
 
@@ -100,7 +100,7 @@ function Chips<Value extends string | number>({
           accessibilityRole={role}
           showsHorizontalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
-          // Out to the edges of the page or the card.
+          // Cancels the padding of the page or card, so that the chips scroll from edge to edge.
           className="-mx-4"
           contentContainerClassName="gap-2 px-4"
         >
@@ -115,5 +115,8 @@ function Chips<Value extends string | number>({
   )
 }
 
-/** Where a choice further on in the line stands at first, so that one sees what is before it. */
+/**
+ * Distance in points from the left edge to the chosen chip, once the row has scrolled to it. Keeps
+ * part of the previous chip visible.
+ */
 const FROM_EDGE = 72

@@ -13,7 +13,7 @@ const draw = (image: React.ReactElement) => {
   return { ...view, shown, place: { width, height, left, top } }
 }
 
-test('a crop covers the view with its middle in the middle', () => {
+test('a crop fills the view, and its centre is in the centre of the view', () => {
   // 1000 by 800 pixels of the image are shown 100 wide and 100 high: scale 1/8.
   const { place } = draw(<CroppedImage uri="a" crop={CROP} size={100} imgW={2000} imgH={1000} />)
   expect(place).toEqual({ width: 250, height: 125, left: -75, top: -12.5 })
@@ -24,7 +24,7 @@ test('a crop of an image of unknown size is stretched to the view', () => {
   expect(place).toEqual({ width: 200, height: 62.5, left: -50, top: -6.25 })
 })
 
-test('another address stands in for one that does not load', () => {
+test('the fallback is shown when the image does not load', () => {
   const { shown, rerender } = draw(<CroppedImage uri="a" crop={null} size={9} />)
   const address = () => shown().props.source
   fireEvent(shown(), 'error')

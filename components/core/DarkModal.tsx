@@ -4,9 +4,9 @@ import { Modal, type ModalProps } from 'react-native'
 
 import { endTap } from '@/lib/core/screens/tapOnce'
 
-/** A dialog that covers the screen in black, in either scheme. */
+/** A full-screen dialog that is dark in both colour schemes. */
 export function DarkModal({ visible = false, ...modal }: ModalProps) {
-  // On Android a dialog takes over how the status bar looks when it opens: that has to change first.
+  // On Android, a dialog copies the status bar's style when it opens: set the style first.
   const [isBarLight, setBarLight] = useState(visible)
   if (!visible && isBarLight) setBarLight(false)
   useEffect(() => {

@@ -7,7 +7,7 @@ interface EmptyStateProps {
   emoji?: string
   title: string
   hint?: string
-  /** A way out: usually a button that retries or creates. */
+  /** Usually a button to retry or to create something. */
   action?: ReactNode
 }
 

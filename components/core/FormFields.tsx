@@ -2,7 +2,7 @@ import { useEffect, type PropsWithChildren } from 'react'
 import { Keyboard, View } from 'react-native'
 
 interface FormFieldsProps extends PropsWithChildren {
-  /** The form is on its way, or may have arrived: what it says stays as it was sent. */
+  /** True while the form is being sent or may have been stored: it must stay as it was sent. */
   locked: boolean
   className?: string
 }
@@ -15,7 +15,7 @@ export function FormFields({ locked, className = 'gap-5', children }: FormFields
   return (
     <View
       pointerEvents={locked ? 'none' : 'auto'}
-      // Screen readers press buttons also where touches don't reach.
+      // `pointerEvents` doesn't keep screen readers from pressing buttons.
       importantForAccessibility={locked ? 'no-hide-descendants' : 'auto'}
       className={`${className} ${locked ? 'opacity-50' : ''}`}
     >

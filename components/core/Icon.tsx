@@ -16,19 +16,19 @@ interface IconProps {
   size?: number
   /** Its colour, as a text class. */
   className?: string
-  /** A colour that comes as a value; wins over the class. */
+  /** A colour value, such as `#ffffff`. Overrides `className`. */
   color?: string
 }
 
-/** A picture beside a label; one that stands alone and is pressed is an `IconButton`. */
+/** A decorative icon beside a label. For an icon to press, use `IconButton`. */
 export function Icon({ name, size = 20, className = 'text-ink', color }: IconProps) {
   const text = {
     className: color ? undefined : className,
     allowFontScaling: false,
     'aria-hidden': true,
   } as const
-  // The library's widget waits for the font. From then on an icon is just a letter of it, which
-  // costs a fraction: a screen holds dozens.
+  // The library's component loads the font. After that, a plain `Text` with the icon's character is
+  // enough, and much faster: a screen has dozens of icons.
   if (!isLoaded(FONT)) return <Ionicons {...text} name={name} size={size} color={color} />
   return (
     <Text

@@ -20,18 +20,18 @@ interface CropDialogProps {
   srcHeight: number
   /** Gets null to keep the whole image. */
   onDone: (crop: CropFractions | null) => void
-  /** The cancel button and the system's back. */
+  /** Called by the cancel button and the system's back button. */
   onCancel: () => void
-  /** Fixes the shape of the frame. */
+  /** Fixes the frame's width-to-height ratio. */
   lockRatio?: number
-  /** Why it is fixed, where that isn't plain. */
+  /** Tells the member why the ratio is fixed, where that isn't obvious. */
   lockReason?: string
   circleMask?: boolean
   title?: string
   hint?: string
-  /** Whether the image may keep its whole shape. */
+  /** Whether the member may keep the whole image. */
   allowOriginal?: boolean
-  /** Leaves a whole row of crop dialogs at once. */
+  /** Leaves the dialogs of all remaining images at once, when several are cropped in a row. */
   onExit?: () => void
   cancelLabel?: string
 }
@@ -53,7 +53,7 @@ export function ImageCropModal({ uri, ...dialog }: ImageCropModalProps) {
   )
 }
 
-/** Lower windows, a phone on its side, keep the room for the picture. */
+/** In windows below this height (a phone in landscape), the controls leave room for the picture. */
 const LOW_WINDOW = 500
 
 const RATIOS = [
@@ -173,7 +173,7 @@ function CropDialog({
         ) : (
           !!lockReason && <Note text={lockReason} />
         )}
-        {/* Of one height, so that the chips stay in place when the slider comes and goes. */}
+        {/* A fixed height keeps the chips in place when the slider appears or disappears. */}
         <View
           className="items-center justify-center"
           style={{ minHeight: noteFitsBetweenButtons || isLow ? 62 : 80 }}
@@ -197,7 +197,7 @@ function CropDialog({
         </View>
       </View>
       <View className="w-full max-w-column flex-row items-end gap-1 self-center px-3 pt-1">
-        {/* The two stand one above the other where they don't fit beside the main button. */}
+        {/* These two buttons are stacked where they don't fit beside the main button. */}
         <View
           className={`flex-row flex-wrap-reverse items-center ${noteFitsBetweenButtons ? '' : 'min-w-0 flex-1'}`}
         >
@@ -227,7 +227,7 @@ interface ChoiceProps {
   onPress: () => void
 }
 
-// The dialog is dark in both schemes, which the shared chips and plain buttons are not.
+// Not the shared chips and buttons, which follow the colour scheme: this dialog is always dark.
 function RatioChip({ label, selected, onPress }: ChoiceProps & { selected: boolean }) {
   return (
     <Pressable

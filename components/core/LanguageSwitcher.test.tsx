@@ -6,7 +6,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 
-test('a pressed language applies at once, and a failure to keep it is told in it', async () => {
+test('a new language applies at once, and a failed save is reported in it', async () => {
   jest.spyOn(console, 'warn').mockImplementation()
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   render(<LanguageSwitcher />)

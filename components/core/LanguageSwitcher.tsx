@@ -13,7 +13,7 @@ export function LanguageSwitcher() {
 
   async function choose(locale: AppLocale) {
     if (await setPref(locale)) return
-    // Not `t`, which still speaks the language before the choice.
+    // Not `t`, which still translates into the previous language.
     Alert.alert(i18n.t('settings:language.section'), i18n.t('settings:language.saveFailed'))
   }
 

@@ -12,12 +12,12 @@ interface ListRowProps extends PropsWithChildren {
   icon?: IconName
   /** In place of the icon: an avatar, a thumbnail. */
   left?: ReactNode
-  /** At the end of the row; a row that leads somewhere shows a chevron there by itself. */
+  /** At the end of the row. By default, a row with `onPress` shows a chevron there. */
   right?: ReactNode
   onPress?: () => void
-  /** For rows that are ticked: whether this one is. */
+  /** Makes the row a checkbox, and tells whether it is checked. */
   checked?: boolean
-  /** One choice among several, rather than one to tick. */
+  /** Makes the row a radio button instead of a checkbox. */
   radio?: boolean
   destructive?: boolean
   disabled?: boolean

@@ -15,13 +15,13 @@ interface PageProps extends PropsWithChildren {
   right?: ReactNode
   /** Stays at the bottom, above the keyboard: the page's main buttons, a field. */
   bar?: ReactNode
-  /** In place of the content while there is none. */
+  /** Replaces the content with a spinner or a notice. */
   state?: 'loading' | Notice | false | null
-  /** Pulling down reads the page again. */
+  /** Called on pull-to-refresh. */
   onRefresh?: () => Promise<unknown>
-  /** The content scrolls by itself: a list. */
+  /** For content that scrolls by itself, such as a list. */
   still?: boolean
-  /** Of the content: its edges, and the room between its groups. */
+  /** Padding of the content, and the gap between its groups. */
   className?: string
   ref?: Ref<ScrollView>
 }

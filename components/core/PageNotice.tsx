@@ -9,13 +9,13 @@ import { tapOnce } from '@/lib/core/screens/tapOnce'
 const EMOJI = { failed: '⚠️', locked: '🔒', forbidden: '🚫' } as const
 
 export interface Notice {
-  /** It couldn't be read, it asks for more than the reader has, or it isn't theirs. */
+  /** Loading failed, a requirement isn't met yet, or the member has no permission. */
   kind: keyof typeof EMOJI
   title: string
   hint?: string
-  /** Reads again. */
+  /** Loads the content again. */
   retry?: () => unknown
-  /** It is being read again. */
+  /** Whether the content is being loaded again. */
   isRetrying?: boolean
 }
 
@@ -24,7 +24,7 @@ type Read = Pick<
   'data' | 'isError' | 'errorUpdateCount' | 'isPaused' | 'isFetching' | 'refetch'
 >
 
-/** The state of a page as long as its read has given nothing: null means that there is nothing. */
+/** Returns the `state` of a `Page` whose query has no data. A result of null counts as failed. */
 export const stateOfRead = (
   query: Read,
   texts: Pick<Notice, 'title' | 'hint'>,
@@ -33,7 +33,7 @@ export const stateOfRead = (
     ? { kind: 'failed', ...texts, retry: query.refetch, isRetrying: query.isFetching }
     : 'loading'
 
-/** What stands in place of a page or a list that can't be shown. */
+/** Shown instead of a page or a list that can't be shown. */
 export function PageNotice({ kind, title, hint, retry, isRetrying }: Notice) {
   const { t } = useTranslation()
   return (

@@ -8,15 +8,15 @@ import { personName, type PersonNames } from '@/lib/core/texts/people'
 interface PersonRowProps extends PropsWithChildren {
   /** The member's id, which picks the colour of the letter. */
   id: string
-  /** Null for an account that is gone. */
+  /** Null for a deleted account. */
   profile: (PersonNames & { avatar_url?: string | null }) | null | undefined
-  /** What an account without a name is called here. */
+  /** Shown as the name of an account that has none. */
   fallback?: string
-  /** Follows the name: whose row it is. */
+  /** Added to the name, for instance to mark the member's own row. */
   mark?: string
-  /** In place of the handle; null for none. */
+  /** Replaces the handle below the name. Null shows neither. */
   subtitle?: string | null
-  /** It is a sentence rather than somebody's words, and may take several lines. */
+  /** Lets the subtitle take several lines: for the app's own texts, not for those of members. */
   wraps?: boolean
   /** The avatar's diameter. */
   size?: number
@@ -24,7 +24,7 @@ interface PersonRowProps extends PropsWithChildren {
   left?: ReactNode
   right?: ReactNode
   onPress?: () => void
-  /** For rows that are ticked. */
+  /** Makes the row a checkbox, and tells whether it is checked. */
   checked?: boolean
   disabled?: boolean
   divider?: boolean

@@ -8,9 +8,9 @@ import { tapOnce } from '@/lib/core/screens/tapOnce'
 import { useIsDesktop } from '@/lib/core/screens/wideWindow'
 
 interface FormPhoto {
-  /** A local file or the address of a stored picture; it tells the photos apart. */
+  /** A local file or the URL of a stored picture. Must be unique within the row. */
   uri: string
-  /** A short mark on the photo: that it is new. */
+  /** A short label on the photo, for instance that it is new. */
   tag?: string
 }
 
@@ -19,7 +19,7 @@ interface PhotoRowProps<Photo extends FormPhoto> {
   max: number
   onAdd: () => void
   onRemove: (photo: Photo) => void
-  /** Picked photos are still being compared. */
+  /** Whether picked photos are still being checked for duplicates. */
   picking?: boolean
 }
 

@@ -20,15 +20,15 @@ import { tapOnce } from '@/lib/core/screens/tapOnce'
 
 export interface ReorderItem {
   id: string
-  /** Where its picture lies in the bucket. */
+  /** The path of its picture in `bucket`. */
   thumb?: string | null
-  /** A picture on the phone, shown instead. */
+  /** A local file, shown instead of `thumb`. */
   localUri?: string
   crop?: CropFractions | null
   width?: number | null
   height?: number | null
   caption?: string | null
-  /** What has one begins in the upper list. */
+  /** Items with a number start in the upper list, the others in the lower one. */
   sortIndex?: number | null
   /** Keeps the lower list newest first. */
   createdAt?: string
@@ -46,17 +46,17 @@ interface ReorderWords {
 
 interface PostReorderModalProps {
   visible: boolean
-  /** Undefined while they are being read. The first ones after it opened are arranged, none later. */
+  /** Undefined while loading. Once the first items are there, later changes are ignored. */
   items: readonly ReorderItem[] | undefined
-  /** Their read, where it may fail. */
+  /** The query that loads the items, to offer a retry when it fails. */
   query?: Pick<UseQueryResult, 'data' | 'errorUpdateCount' | 'isPaused' | 'isFetching' | 'refetch'>
-  /** With the upper list, in its order. */
+  /** Gets the ids of the upper list, in order. */
   onSave: (ids: string[]) => void
   onClose: () => void
   saving: boolean
   bucket?: PublicBucket
   title?: string
-  /** For anything but posts, which are pinned. */
+  /** Replaces the default texts, which speak of pinned posts. */
   words?: ReorderWords
   /** Below the hint of the upper list. */
   extraHint?: string
@@ -201,7 +201,7 @@ interface RowProps {
   item: ReorderItem
   bucket: PublicBucket
   isOrdered?: boolean
-  /** What the button says that moves it to the other list. */
+  /** Label of the button that moves the item to the other list. */
   move: string
   onMove: () => void
 }

@@ -54,7 +54,7 @@ async function report(reason: string, detail = '') {
   await act(async () => fireEvent.press(screen.getByText(i18n.t('report:submit'))))
 }
 
-test('a report stores the Chinese reason whatever the language, and the dialog starts afresh', async () => {
+test('a report stores the Chinese reason in any language, and resets the dialog', async () => {
   await i18n.changeLanguage('en')
   render(dialog())
   answer(201)
@@ -81,7 +81,7 @@ test('a repeated report counts as received', async () => {
   expect(alert).not.toHaveBeenCalled()
 })
 
-test('after a failure the dialog stays with what was written, also when closed and opened', async () => {
+test('after a failure the dialog keeps what was written, even when reopened', async () => {
   render(dialog())
   answer(500, { code: 'XX000', message: 'boom' })
   await report('詐騙疑慮', 'asked for a deposit')
@@ -95,7 +95,7 @@ test('after a failure the dialog stays with what was written, also when closed a
   expect(screen.getByDisplayValue('asked for a deposit')).toBeTruthy()
 })
 
-test('a reply that comes late leaves alone what was opened since', async () => {
+test('a late response does not close what was opened in the meantime', async () => {
   let reply = (_response: Response) => {}
   mockRequest.mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
   render(dialog())

@@ -34,13 +34,13 @@ const REASONS = Object.keys(REPORT_REASONS) as ReportReason[]
 interface ReportModalProps {
   visible: boolean
   targetType: ReportTargetType
-  /** For a chat message, its conversation. */
+  /** The id of the reported item, or of the conversation for a chat message. */
   targetId: string
   targetMessageId?: number
   onClose: () => void
 }
 
-/** Reports something to the moderators; only ready members ever see it. */
+/** Reports something to the moderators. Renders nothing for guests. */
 export function ReportModal({
   visible,
   targetType,
@@ -54,7 +54,7 @@ export function ReportModal({
   const [detail, setDetail] = useState('')
   const [sending, setSending] = useState(false)
 
-  // The member who opened the dialog is the one who reports.
+  // Only the member who opened the dialog may send the report.
   const [opening, setOpening] = useState<{ by: string }>()
   if (visible && !opening && memberUid) setOpening({ by: memberUid })
   if (!visible && opening) setOpening(undefined)
@@ -78,7 +78,7 @@ export function ReportModal({
       })
       setReason(undefined)
       setDetail('')
-      // Closed while it was sent, it would close what its owner has opened since.
+      // If the dialog was closed meanwhile, `onClose` could close what was opened after it.
       if (latestOpening.current === opening) onClose()
       toast(t(outcome === 'received' ? 'successToast' : 'duplicateToast'))
     } catch (error) {

@@ -7,7 +7,7 @@ interface SegmentedControlProps<Value extends string> {
     value: Value
     label: string
     icon?: IconName
-    /** How much is new there. */
+    /** For instance the number of unread items. */
     badge?: string
   }[]
   value: Value
@@ -15,7 +15,7 @@ interface SegmentedControlProps<Value extends string> {
   className?: string
 }
 
-/** Two to four views of the same thing, side by side; more of them are a row of chips. */
+/** Switches between two to four views. For more, use a row of chips. */
 export function SegmentedControl<Value extends string>({
   options,
   value,

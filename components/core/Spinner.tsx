@@ -6,7 +6,7 @@ import { useThemeColors } from '@/lib/core/theme'
 interface SpinnerProps {
   size?: 'small' | 'large'
   color?: string
-  /** Takes the whole of its parent, for a screen that is still loading. */
+  /** Fills the parent, for a screen that is still loading. */
   fill?: boolean
 }
 

@@ -8,7 +8,7 @@ interface StorageThumbnailProps extends Omit<ImageProps, 'source'> {
   path: string
 }
 
-/** A stored photo for grids and small cards: its thumbnail, or the whole photo where none loads. */
+/** A stored photo for grids and small cards: its thumbnail or, if that fails, the full photo. */
 export function StorageThumbnail({ bucket, path, onError, ...image }: StorageThumbnailProps) {
   const thumbnail = publicThumbnailUrl(bucket, path)
   const [failed, setFailed] = useState<string>()

@@ -8,13 +8,13 @@ import { publicUrl, type PublicBucket } from '@/lib/core/images/imageAddresses'
 
 interface StoredPhotoProps {
   bucket: PublicBucket
-  /** Without one, a tinted square stands in its place. */
+  /** Without a path, a tinted square is shown. */
   path: string | null | undefined
-  /** The length of its sides; without it, the square is as wide as its parent. */
+  /** Width and height in points. By default, the square is as wide as its parent. */
   size?: number
-  /** Of a sensitive post. */
+  /** For photos of sensitive posts. */
   blurred?: boolean
-  /** Its corners. */
+  /** Rounds the corners. */
   className?: string
   /** What it shows, for screen readers; pictures beside their title need none. */
   label?: string

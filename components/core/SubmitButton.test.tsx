@@ -25,7 +25,7 @@ test.each([
   expect(onPress).toHaveBeenCalledTimes(sends ? 1 : 0)
 })
 
-test('what is missing is no matter while the form is on its way', () => {
+test('missing fields are not mentioned while the form is being sent', () => {
   const form = { label: 'List', onPress: jest.fn(), missing: MISSING }
   render(<SubmitButton {...form} busy={false} />)
   expect(screen.getByText(MISSING)).toBeTruthy()

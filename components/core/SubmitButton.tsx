@@ -8,21 +8,21 @@ import { tapOnce } from '@/lib/core/screens/tapOnce'
 interface SubmitButtonProps {
   label: string
   onPress: () => void
-  /** The form is on its way. */
+  /** The form is being sent. */
   busy: boolean
-  /** How far it got, or that it is being sent. */
+  /** Replaces the label while the form is being sent, for instance "Photo 1/3…". */
   progress?: string
-  /** Picked photos are still being compared. */
+  /** Picked photos are still being processed. */
   picking?: boolean
-  /** It was sent, and nobody knows whether it arrived. */
+  /** The form was sent without a response: it may or may not have been stored. */
   isUnanswered?: boolean
   /** What keeps the form from being sent, in one sentence. */
   missing?: string | null
-  /** For reasons that need no words. */
+  /** Disables the button without a message. */
   disabled?: boolean
 }
 
-/** The end of a form: its one filled button, and what is still to be filled in. */
+/** The submit button of a form, with a note about what is still missing. */
 export function SubmitButton({
   label,
   onPress,

@@ -4,7 +4,7 @@ import { useThemeColors } from '@/lib/core/theme'
 
 interface SwitchRowProps {
   label: string
-  /** What screen readers say in its place. */
+  /** Read by screen readers instead of `label`. */
   accessibilityLabel?: string
   hint?: string | null
   value: boolean
@@ -12,7 +12,7 @@ interface SwitchRowProps {
   disabled?: boolean
 }
 
-/** Something to switch on and off; the whole row takes the press. */
+/** A switch with its label. The whole row can be pressed. */
 export function SwitchRow({
   label,
   accessibilityLabel = label,

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native'
 
 const LOOKS = {
   accent: { box: 'bg-accent/10', text: 'text-accent' },
-  /** It came to a good end. */
+  /** For what was completed successfully. */
   done: { box: 'bg-accent2/20', text: 'text-ink' },
   neutral: { box: 'bg-line', text: 'text-muted' },
 } as const
@@ -12,7 +12,7 @@ interface TagProps {
   look?: keyof typeof LOOKS
 }
 
-/** A word that marks a row or a card; nothing to press. */
+/** A short label on a row or a card. It can't be pressed. */
 export function Tag({ label, look = 'accent' }: TagProps) {
   const { box, text } = LOOKS[look]
   return (

@@ -15,19 +15,19 @@ interface TextDialogProps
     > {
   visible: boolean
   title: string
-  /** The text at each opening. */
+  /** The text in the field each time the dialog opens. */
   initial?: string
   hint?: string
   /** The button's label. */
   confirm: string
-  /** What becomes of the text as it is typed or pasted. */
+  /** Changes the text while it is typed or pasted. */
   format?: (text: string) => string
-  /** Whether a text may be sent; without it, any that isn't blank. */
+  /** Whether a text may be submitted. By default, any text that isn't blank. */
   accepts?: (text: string) => boolean
-  /** It is being sent: the dialog stays as it is. */
+  /** The text is being sent: the dialog can be neither edited nor closed. */
   busy?: boolean
   onSubmit: (text: string) => void
-  /** With the text as it was left. */
+  /** Gets the text that was in the field. */
   onClose: (text: string) => void
 }
 

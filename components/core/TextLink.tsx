@@ -10,11 +10,11 @@ interface TextLinkProps {
   label: string
   onPress: () => void
   disabled?: boolean
-  /** For the way out rather than the way on. */
+  /** Less prominent, for links that cancel or go back. */
   quiet?: boolean
   /** Announced as a link: it leads to another page. */
   link?: boolean
-  /** Stands at the start of its line, as part of a text, or at its end. */
+  /** With `start` and `end`, the label lines up with the edge of the parent. */
   align?: keyof typeof ALIGNMENTS
 }
 

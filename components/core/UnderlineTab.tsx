@@ -5,13 +5,13 @@ interface UnderlineTabProps {
   label: string
   selected: boolean
   onPress: () => void
-  /** A button of its own beside the name. */
+  /** A separate button beside the label. */
   end?: ReactNode
-  /** Says how much room it takes. */
+  /** Must set the width, for instance with `grow` or `flex-1`. */
   className: string
 }
 
-/** The name of a view in a `tablist` over a list; the one in view is underlined. */
+/** A tab of a `tablist` above a list. The selected one is underlined. */
 export function UnderlineTab({ label, selected, onPress, end, className }: UnderlineTabProps) {
   return (
     <View

@@ -17,7 +17,7 @@ interface ZoomSliderProps {
 
 /** Sets a zoom from 1 to `max`; a tap on its track jumps there. */
 export function ZoomSlider({ zoom, max, width, label, onZoom }: ZoomSliderProps) {
-  /** What screen readers hear; the knob itself follows the finger without a render. */
+  /** The value for screen readers. The knob itself follows the finger without a render. */
   const [settled, setSettled] = useState(1)
   const settle = () => setSettled(zoom.get())
 

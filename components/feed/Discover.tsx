@@ -24,7 +24,7 @@ import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverC
 import { useDiscoverResults } from '@/lib/feed/discoverQueries'
 import { useDiscoverReports } from '@/lib/feed/discoverReports'
 
-/** Until they have been measured. */
+/** The expected height, until the controls have been measured. */
 const CONTROLS_HEIGHT = 210
 
 /** The second tab: search and browse posts, contests, the catalog and members. */
@@ -38,7 +38,7 @@ export function Discover() {
   const column = useDesktopColumn()
   const scrollStyle = useDesktopScroll()
 
-  // Whatever comes next begins at its top, below the controls.
+  // New results start at the top of their list, where the controls must be visible.
   const showControls = useEffectEvent(header.show)
   useEffect(() => showControls(), [mode, searchTerm, sort, cat, scale])
 

@@ -14,7 +14,7 @@ import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import { categoryFilteredTitleKey } from '@/lib/feed/discoverEntry'
 import { useExploreHint } from '@/lib/feed/guideHints'
 
-/** Says what the results were narrowed to and offers the way out of it. */
+/** Tells which filter limits the results, with a button to clear it or to go back. */
 export function DiscoverInfoLine({ discover }: { discover: DiscoverControls }) {
   const { t } = useTranslation('discover')
   const categoryName = useLiveText(labelOf)

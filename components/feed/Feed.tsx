@@ -20,12 +20,12 @@ import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 const HEADER_HEIGHT = 95
 
-/** The home screen: posts of the community under a header that makes room for them. */
+/** The home screen: the community's posts, under a header that hides on scrolling down. */
 export function Feed() {
   const { isMemberReady, memberUid } = useGuestMode()
   const view = useFeedView()
   const dialogs = usePostDialogs()
-  // A card's menu can then tell pinned posts at once.
+  // Prefetched, so that a card's menu knows at once whether a post is pinned.
   useEffect(() => void prefetchOwnSortedIds(memberUid), [memberUid])
   const signInFirst = usePublicAuthAction()
   const header = useSlidingHeader(useInsets().top + HEADER_HEIGHT)

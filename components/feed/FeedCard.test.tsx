@@ -49,7 +49,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('a like redraws the one card that it changes', () => {
+test('a like renders only the liked card again', () => {
   const drawn = new Set<string>()
   const watched = (post: PostRecord): PostRecord =>
     Object.defineProperty({ ...post }, 'is_nsfw', { get: () => drawn.add(post.id).size === 0 })
@@ -104,7 +104,7 @@ test.each([
   expect(callbacks.onOpenSaleModal).toHaveBeenCalledTimes(button ? 1 : 0)
 })
 
-test('chips lead on where the list lets them, and their hint goes with the categories', () => {
+test('chips can be pressed if the list handles them, and their hint needs a category chip', () => {
   const onOpenCategory = jest.fn()
   const onOpenTag = jest.fn()
   const hint = '點分類標籤，看同類擺拍'
@@ -122,7 +122,7 @@ test('chips lead on where the list lets them, and their hint goes with the categ
   expect(screen.queryByText(hint)).toBeNull()
 })
 
-test('a caption of more than three lines is cut until the reader asks, on its own card only', () => {
+test('a caption of more than three lines is cut until expanded, on each card separately', () => {
   const measure = (count: number) =>
     fireEvent(screen.getByText('Hello'), 'textLayout', {
       nativeEvent: { lines: Array.from({ length: count }, () => ({})) },
@@ -142,7 +142,7 @@ test('a caption of more than three lines is cut until the reader asks, on its ow
   expect(screen.getByText('顯示更多')).toBeTruthy()
 })
 
-test('a post without its author, its caption or a found figure', () => {
+test('a post without author, caption or catalog item still renders', () => {
   render(
     card({
       profiles: undefined,

@@ -17,10 +17,10 @@ import type { PostRecord } from '@/lib/post/postRecords'
 /** Callbacks must keep their identity from render to render: see `FeedCard`. */
 export interface FeedCardProps {
   item: PostRecord
-  /** The reader; none for a guest. */
+  /** The id of the signed-in member; empty for guests. */
   uid: string | null | undefined
   cardW: number
-  /** A like of this post is being written. */
+  /** Whether a like of this post is being saved. */
   likePending: boolean
   onOpenDetail: (postId: string) => void
   /** Without it, a tap on a picture opens the post. */
@@ -28,7 +28,7 @@ export interface FeedCardProps {
   onOpenComment: (postId: string) => void
   onOpenPostMenu: (postId: string, isOwn: boolean) => void
   onOpenAuthor: (authorId: string) => void
-  /** Both are told the state before the tap. */
+  /** `onLike` and `onSave` get the state before the tap. */
   onLike: (postId: string, liked: boolean) => void
   onSave: (postId: string, saved: boolean) => void
   onShowLikers: (postId: string) => void
@@ -43,8 +43,8 @@ export interface FeedCardProps {
 }
 
 /**
- * One post of a list. Lists draw their rows anew on every change of their data, so the card is
- * a `memo`: it draws again only when one of its own props does change.
+ * One post of a list. Lists render all their rows again whenever their data changes, so the card
+ * is a `memo`: it only renders again when one of its own props changes.
  */
 export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
   const { item, uid, cardW, likePending, onPressImage, onOpenDetail, onLike } = props
@@ -56,9 +56,9 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
   const showsHint = props.showCategoryHint && !!props.onOpenCategory && !!item.categories?.length
 
   const openDetail = () => onOpenDetail(id)
-  // A list draws several posts in one card, one after the other. What the reader did to one (reveal,
-  // leaf through, expand) must not show on the next, so the keys give it fresh widgets; a single
-  // plain picture has nothing to forget and stays, since building it anew costs the most.
+  // The list recycles cards: one card shows several posts in turn. The keys reset what the reader
+  // did to the previous post (reveal, swipe, expand). A single plain picture has no such state, so
+  // it keeps its key: mounting a picture again is expensive.
   return (
     <View className="bg-surface pb-4">
       <AuthorRow

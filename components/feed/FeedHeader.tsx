@@ -10,7 +10,7 @@ import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useThemeColors } from '@/lib/core/theme'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
-/** The brand, and the ways to messages and notifications. */
+/** The logo, and buttons for messages and notifications. */
 export function FeedHeader() {
   const { t } = useTranslation('tabs')
   const { accent } = useThemeColors()

@@ -11,7 +11,7 @@ interface FeedTabBarProps {
   latestSort: LatestSort
   onExplore: () => void
   onFollowing: () => void
-  /** Without a sort, in the one chosen last. */
+  /** Without `by`, the last chosen order is used. */
   onLatest: (by?: LatestSort) => void
 }
 

@@ -17,13 +17,13 @@ import {
 
 interface GettingStartedCardProps {
   onGoFollow: () => void
-  /** Shows the card although it was closed or all is done, with a way to bring it back home. */
+  /** Shows the card even if closed or completed, with a button to show it on the home screen. */
   forceVisible?: boolean
-  /** Before another screen opens. */
+  /** Called before another screen opens. */
   onNavigate?: () => void
 }
 
-/** The first steps of a new member. */
+/** A checklist with the first steps of a new member. */
 export function GettingStartedCard({
   onGoFollow,
   forceVisible = false,

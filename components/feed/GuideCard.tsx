@@ -7,11 +7,11 @@ import { tapOnce } from '@/lib/core/screens/tapOnce'
 
 interface GuideCardProps extends PropsWithChildren {
   title: string
-  /** With its name for screen readers; a card without stays. */
+  /** The close button, with its label for screen readers. Without it, the card can't be closed. */
   close?: { label: string; onPress: () => void }
 }
 
-/** A card that speaks to new readers, set apart from posts by its stripe. */
+/** A card with tips for new readers. Its stripe sets it apart from posts. */
 export function GuideCard({ title, close, children }: GuideCardProps) {
   return (
     <Card className="mx-4 my-3">

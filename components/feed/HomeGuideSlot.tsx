@@ -10,7 +10,7 @@ interface HomeGuideSlotProps extends Pick<HomeGuide, 'slot' | 'variant' | 'heade
   onGoFollow: () => void
 }
 
-/** Above the first post: the checklist of new members, or what else there is to find. */
+/** Above the first post: the checklist for new members, or a card about categories and market. */
 export function HomeGuideSlot({ slot, variant, headerVisible, onGoFollow }: HomeGuideSlotProps) {
   if (slot === 'checklist') {
     return <ChecklistSlot headerVisible={headerVisible} onGoFollow={onGoFollow} />

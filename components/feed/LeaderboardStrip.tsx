@@ -80,13 +80,13 @@ export function LeaderboardStrip() {
           ))}
         </View>
       </View>
-      {/* As high as a row of members, whatever stands there. */}
+      {/* As high as a row of members, also while it shows something else. */}
       <View className="min-h-28 justify-center">{renderMembers()}</View>
     </View>
   )
 }
 
-/** Holds the members' place, so that the posts below don't move when they come. */
+/** Placeholders, so that the posts below don't move when the members have loaded. */
 const MembersSkeleton = () => (
   <View
     className="flex-row gap-3.5 overflow-hidden px-4 pt-1"

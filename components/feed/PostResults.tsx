@@ -48,7 +48,7 @@ export function PostResults({ header, discover, results }: PostResultsProps) {
   const hasNews = shouldInterleaveBotTiles({ wantPosts: true, ...discover })
   return (
     <PostsGrid
-      // Other results begin at their top.
+      // The key mounts a new list for other results, so that they start at the top.
       key={[mode, searchTerm, sort, cat, scale].join()}
       under={header}
       query={postsQ}

@@ -16,7 +16,7 @@ interface ResultListProps<Row> {
   footer?: ReactElement
 }
 
-/** Rows that a search of Discover found. */
+/** The rows that a search in Discover found. */
 export function ResultList<Row extends { id: string }>({
   header,
   query,

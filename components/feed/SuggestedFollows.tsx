@@ -12,14 +12,14 @@ import { useFollowAccounts, useSuggestedAccounts, type FollowState } from '@/lib
 import type { LeaderboardRowRecord } from '@/lib/profile/leaderboard'
 
 interface SuggestedFollowsProps {
-  /** Before a profile opens. */
+  /** Called before a profile opens. */
   onNavigate?: () => void
 }
 
 /** Members worth following, for those who follow nobody yet. */
 export function SuggestedFollows({ onNavigate }: SuggestedFollowsProps) {
   const uid = useSessionStore((state) => state.session?.user.id)
-  // The marks of followed accounts belong to one member.
+  // The key resets the marks of followed accounts when another member signs in.
   return <SuggestedFollowsForAccount key={uid} uid={uid} onNavigate={onNavigate} />
 }
 

@@ -38,7 +38,7 @@ import {
 } from '@/lib/group-orders/orders'
 import { useViewLog } from '@/lib/group-orders/organizer'
 
-/** One group order, for who may join it and for who runs it. */
+/** The page of a group order, for those who may join and for its organizer. */
 export function GroupOrderDetail() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('groupbuy')
@@ -57,7 +57,7 @@ export function GroupOrderDetail() {
   )
 }
 
-/** What the member is changing; what they leave alone follows the stored join. */
+/** The member's unsaved changes. Values that they haven't changed follow the stored join. */
 interface Choice {
   quantities?: Record<string, number>
   note?: string
@@ -65,7 +65,7 @@ interface Choice {
 
 interface OrderProps {
   order: GroupOrderRecord
-  /** The member's own. */
+  /** The query for the member's own join. */
   join: ReturnType<typeof useOwnJoin>
 }
 
@@ -86,7 +86,7 @@ function Order({ order, join }: OrderProps) {
   const saved = join.data?.quantities ?? {}
   const chosen = { ...saved, ...choice.quantities }
   const { count, amount } = joinTotals(order.group_order_items, chosen)
-  // An unknown join must not be replaced by a new one.
+  // While the stored join is unknown, the member must not replace it with a new one.
   const isChoosing = isOpen && join.data !== undefined && (!join.data || isChanging)
   const share = {
     text: t('shared.shareText', { title: order.title }),
@@ -217,7 +217,7 @@ function Pictures({ order }: { order: GroupOrderRecord }) {
   const images = overviewImages(order)
   if (!images.length) return null
   return (
-    // Out to the edges of the page.
+    // Cancels the page's padding, so that the pictures reach its edges.
     <View className="-mx-4 -mt-4">
       <ImageCarousel images={images} aspectRatio={1} bucket="group-order-images" />
     </View>

@@ -13,7 +13,7 @@ import { parseGroupOrderText, type ImportedGroupOrderDraft } from '@/lib/group-o
 
 const TEXT_MAX = 12_000
 
-/** How organizers write in Taiwan, whatever language the app speaks. */
+/** Not translated: organizers in Taiwan write their announcements like this. */
 const SAMPLE = `8 月日本代購團
 關單：8/20 23:59
 到貨：預計 11 月
@@ -28,7 +28,7 @@ interface GroupOrderTextImportModalProps {
   onApply: (read: ImportedGroupOrderDraft) => void
 }
 
-/** Reads an announcement that was written elsewhere, and shows what it found before it is used. */
+/** Reads a group order from a pasted announcement, and shows the result before it is applied. */
 export function GroupOrderTextImportModal({
   visible,
   onClose,
@@ -42,7 +42,7 @@ export function GroupOrderTextImportModal({
   )
 }
 
-/** Mounted at each opening, so that each begins without a text. */
+/** Mounted each time the sheet opens, so that it starts empty. */
 function ImportForm({ onClose, onApply }: Omit<GroupOrderTextImportModalProps, 'visible'>) {
   const { t } = useTranslation(['groupbuy', 'common'])
   const [text, setText] = useState('')

@@ -16,13 +16,13 @@ import { scaleLabel } from '@/lib/core/texts/options'
 import { useFeaturedOrders, useOpenOrders, type OpenOrder } from '@/lib/group-orders/browse'
 import { browseCountdown, useSearchTerm } from '@/lib/market/browse'
 
-/** The group orders that take joins; for members. */
+/** The group orders that are open for joins; members only. */
 export function GroupOrdersBrowsePane(filter: MarketPaneProps) {
   const { t } = useTranslation('market')
   const search = { term: useSearchTerm(filter.search), cat: filter.cat, scale: filter.scale }
   const { query, queryKey } = useOpenOrders(search)
   const featured = useFeaturedOrders(search)
-  // Alone, they would hide that the others can't be read.
+  // Promoted orders alone would hide that loading the others has failed.
   const promoted = query.data ? featured.orders : []
   const promotedIds = new Set(promoted.map(({ id }) => id))
   return (
@@ -54,7 +54,7 @@ function OrderRow({ order, isFeatured }: { order: OpenOrder; isFeatured: boolean
   return (
     <TradeRow
       bucket="group-order-images"
-      // Rather an item than the overview.
+      // Prefers the photo of an item to one of the whole order.
       path={(images.find((image) => image.item_id) ?? images[0])?.storage_path}
       title={order.title}
       titleLines={2}

@@ -16,7 +16,7 @@ interface ItemFieldsProps {
   number: number
   onChange: (changes: Partial<FormItem>) => void
   onPickPhoto: () => void
-  /** Absent for the last one left. */
+  /** Undefined for the only item, which can't be removed. */
   onRemove?: () => void
 }
 

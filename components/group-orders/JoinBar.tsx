@@ -17,7 +17,7 @@ interface JoinedBarProps {
   onCancel: () => void
 }
 
-/** For who joined: what they took, and the ways to change it. */
+/** For members who have joined: their total, and buttons to change or cancel it. */
 export function JoinedBar({ count, amount, isCancelling, onChange, onCancel }: JoinedBarProps) {
   const { t } = useTranslation('groupbuy')
   return (
@@ -55,10 +55,10 @@ interface JoinFormProps {
   onJoin: () => void
 }
 
-/** For who chooses: a note to the organizer, and the way in. */
+/** For members who are choosing: a note to the organizer, and the button to join. */
 export function JoinForm({ order, count, amount, note, onNote, isSending, onJoin }: JoinFormProps) {
   const { t } = useTranslation('groupbuy')
-  // A button's label has no marked parts.
+  // A button's label is plain text, so the markup around the amount is removed.
   const join = t('detail.bar.join', { count, amount: ntd(amount) }).replace(/<\/?amt>/g, '')
   return (
     <View className="gap-2.5">

@@ -20,7 +20,7 @@ interface ManageBarProps {
   onCancelled: () => void
 }
 
-/** What the organizer may do with the order as it stands. */
+/** The organizer's buttons, which depend on the status of the order. */
 export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
   const { t } = useTranslation('groupbuy')
   const now = useNowUntil(order.close_at)
@@ -35,7 +35,7 @@ export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
           <Button
             variant="secondary"
             label={t('manage.bar.edit')}
-            // The sheet starts from what is stored, also right after another edit.
+            // Waits for the last edit to be stored, since the sheet starts from the stored order.
             disabled={manage.edit.isPending}
             onPress={() => setOpen('edit')}
           />
@@ -99,7 +99,7 @@ function EditSheet({ visible, order, edit, onClose }: EditSheetProps) {
   )
 }
 
-/** Mounted at each opening. What isn't changed follows the order as it is stored. */
+/** Mounted each time the sheet opens. Fields that aren't changed follow the stored order. */
 function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
   const { t } = useTranslation(['groupbuy', 'common'])
   const [known] = useState(() => [editOf(order)])

@@ -24,7 +24,7 @@ interface ManageHeaderProps {
 
 const timeOf = (at: string) => stamp(at, 'YYYY-MM-DD HH:mm')
 
-/** Where the order stands, and who may join. */
+/** The order's status, totals and dates, and who may join. */
 export function ManageHeader({ order, manage }: ManageHeaderProps) {
   const { t } = useTranslation('groupbuy')
   const items = order.group_order_items
@@ -83,7 +83,7 @@ export function ManageHeader({ order, manage }: ManageHeaderProps) {
   )
 }
 
-/** Leads to the page that joiners see. */
+/** The order's title and status. A tap opens the page that joiners see. */
 export function StatusCard({ order }: { order: GroupOrderRecord }) {
   const { t } = useTranslation('groupbuy')
   const push = useGuardedPush()

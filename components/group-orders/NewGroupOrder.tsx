@@ -41,7 +41,7 @@ import {
 } from '@/lib/group-orders/orderForm'
 import { GROUP_ORDER_MAX_ITEMS, TEXT_MAX } from '@/lib/group-orders/orders'
 
-/** Opens a group order, for members who may. */
+/** The form to open a group order, for members who are allowed to. */
 export function NewGroupOrder() {
   const { t } = useTranslation('groupbuy')
   const { data: mayOpen } = useMayOpen()

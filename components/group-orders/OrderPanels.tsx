@@ -15,7 +15,7 @@ import type { GroupOrderRecord } from '@/lib/group-orders/orders'
 import { joinRate, useAskOrganizer, useGroupOrderStats } from '@/lib/group-orders/organizer'
 import { useOrganizerReview } from '@/lib/group-orders/reviews'
 
-/** What the organizer learns of the order's readers. */
+/** Statistics for the organizer: views, inquiries, and how many viewers joined. */
 export function HostStats({ orderId }: { orderId: string }) {
   const { t } = useTranslation('groupbuy')
   const { data: stats } = useGroupOrderStats(orderId)
@@ -41,7 +41,7 @@ interface OrganizerProps {
   isOwn: boolean
 }
 
-/** Who runs the order, and the way to ask them. */
+/** The order's organizer, with a button to send them a message. */
 export function Organizer({ order, isOwn }: OrganizerProps) {
   const { t } = useTranslation('groupbuy')
   const ask = useAskOrganizer(order)
@@ -88,7 +88,7 @@ export function OrganizerReview({
   const nameOf = useLiveText(personName)
   const { open, dialog, written, isReviewable } = useOrganizerReview(order, hasJoined)
   const { organizer_id: id } = order
-  // A review of an account that is gone reaches nobody.
+  // An organizer whose account is deleted can't be reviewed.
   if (!isReviewable || written === undefined || !id) return null
   const name = nameOf(order.profiles, t('detail.organizer'))
   return (
@@ -110,7 +110,7 @@ export function OrganizerReview({
   )
 }
 
-/** What became of the order, for everybody who may see it. */
+/** The change log of the order, for everybody who may see the order. */
 export function ChangeLog({ orderId }: { orderId: string }) {
   const { t } = useTranslation('groupbuy')
   const { data: events } = useGroupOrderEvents(orderId)

@@ -64,7 +64,7 @@ interface FiguresProps {
   figures: readonly (readonly [caption: string, value: string | number])[]
 }
 
-/** Numbers side by side with what they count. */
+/** Numbers with their captions, side by side. */
 export const Figures = ({ figures }: FiguresProps) => (
   <Card className="flex-row flex-wrap py-3">
     {figures.map(([caption, value]) => (

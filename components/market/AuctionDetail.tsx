@@ -38,7 +38,7 @@ export function AuctionDetail() {
 
 interface AuctionProps {
   auction: AuctionRecord
-  /** It couldn't be read again. */
+  /** Whether the last refetch has failed. */
   isStale: boolean
 }
 
@@ -117,7 +117,7 @@ function Auction({ auction, isStale }: AuctionProps) {
   )
 }
 
-/** For its seller and its winner, once it is over. */
+/** The reviews after a won auction; only its seller and its winner see them. */
 function Reviews({ auction }: { auction: AuctionRecord }) {
   const { t } = useTranslation('auction')
   const { memberUid } = useGuestMode()

@@ -64,7 +64,7 @@ export function AuctionSummary({ auction, phase, now }: AuctionSummaryProps) {
         </View>
         <View className="shrink items-end">
           <Text
-            // Read out once it is over, not with each second.
+            // Screen readers announce the end, but not each second of the countdown.
             accessibilityLiveRegion={phase === 'live' ? 'none' : 'polite'}
             className={`text-right text-sm font-semibold ${phase === 'live' ? 'text-accent' : 'text-danger'}`}
           >

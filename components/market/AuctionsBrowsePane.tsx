@@ -13,7 +13,7 @@ import { scaleLabel } from '@/lib/core/texts/options'
 import { useOpenAuctions, type OpenAuction } from '@/lib/market/auctionLists'
 import { browseCountdown, useSearchTerm } from '@/lib/market/browse'
 
-/** The auctions that take bids; for members. */
+/** The auctions that are open for bids; members only. */
 export function AuctionsBrowsePane(filter: MarketPaneProps) {
   const { t } = useTranslation('market')
   const search = { term: useSearchTerm(filter.search), cat: filter.cat, scale: filter.scale }

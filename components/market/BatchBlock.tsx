@@ -27,11 +27,11 @@ import { listingStatusLabel } from '@/lib/market/ownListings'
 
 interface BatchBlockProps {
   listing: ListingRecord
-  /** For who has to sign in to see the others. */
+  /** Set for guests, who have to sign in to see the other listings. */
   signIn?: () => void
 }
 
-/** What else was published together with the listing, and the price for everything. */
+/** The other listings of the same batch, and the price for all of them together. */
 export function BatchBlock({ listing, signIn }: BatchBlockProps) {
   const { id, group_id: groupId, listing_groups: group } = listing
   const { t } = useTranslation('listing', { keyPrefix: 'detail' })
@@ -118,7 +118,7 @@ function SiblingTile({ sibling, onPress }: { sibling: BatchSibling; onPress: () 
   )
 }
 
-/** What became of a listing that isn't on offer any more. */
+/** The status of a listing that isn't for sale any more. */
 function GoneStatus({ status }: { status: string }) {
   const statusLabel = useLiveText(listingStatusLabel)
   if (status === 'active') return null

@@ -100,7 +100,7 @@ function AllBids({ auction, visible, onClose }: AllBidsProps) {
   )
 }
 
-/** Mounted at each opening. */
+/** Mounted each time the sheet opens, so that the bids aren't loaded before. */
 function AllBidRows({ auctionId }: { auctionId: string }) {
   const { t } = useTranslation('auction')
   return (

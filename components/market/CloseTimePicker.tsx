@@ -19,17 +19,17 @@ import {
 
 interface CloseTimePickerProps {
   visible: boolean
-  /** Where it starts, if that is still to come. */
+  /** The time to start with; ignored if it has passed. */
   initial?: Date | null
   title?: string
-  /** While what was confirmed is on its way. */
+  /** Whether the confirmed time is being sent. */
   busy?: boolean
   onClose: () => void
-  /** With a moment to come; the owner then closes the sheet. */
+  /** Called with a time in the future. The parent has to close the sheet. */
   onConfirm: (date: Date) => void
 }
 
-/** Picks when something ends, by taps alone: a day of the next 90, and a quarter of an hour. */
+/** Picks an end time without typing: one of the next 90 days, the hour and the quarter of it. */
 export function CloseTimePicker({ visible, title, onClose, ...picker }: CloseTimePickerProps) {
   const { t } = useTranslation('groupbuy')
   return (
@@ -43,7 +43,7 @@ const HOURS = Array.from({ length: 24 }, (_, hour) => hour)
 const DAYS = Array.from({ length: CLOSE_DAYS }, (_, day) => day)
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-/** Mounted at each opening. */
+/** Mounted each time the sheet opens, so that it starts with `initial`. */
 function Picker({
   initial,
   busy = false,
@@ -52,7 +52,7 @@ function Picker({
 }: Pick<CloseTimePickerProps, 'initial' | 'busy' | 'onClose' | 'onConfirm'>) {
   const { t } = useTranslation(['groupbuy', 'common'])
   const now = useNow()
-  // Should midnight pass meanwhile, the chosen day stays.
+  // Days are counted from here, so that the chosen one stays the same after midnight.
   const [openedAt] = useState(serverNow)
   const [choice, setChoice] = useState(() => startChoice(initial, openedAt))
   const change = (changes: Partial<CloseChoice>) =>
@@ -132,7 +132,7 @@ function Picker({
   )
 }
 
-/** How much of the row a day takes. */
+/** The width of a day in the row. */
 const DAY = 68
 
 interface DayChipProps {

@@ -17,7 +17,7 @@ import type { ConditionValue } from '@/lib/market/condition'
 interface ConditionFieldsProps<Value> {
   value: Value
   onChange: (value: Value) => void
-  /** How an older listing told the condition. */
+  /** The condition in the words of an older listing, which had other options. */
   legacyHint?: string | null
 }
 

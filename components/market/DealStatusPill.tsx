@@ -3,7 +3,7 @@ import { Text } from 'react-native'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { dealStatusLabel } from '@/lib/market/deals'
 
-/** The badge grows stronger as a deal advances, and greys out when it is cancelled. */
+/** The colour gets stronger as a deal advances, and turns grey when it is cancelled. */
 const DEAL_STATUS_PILL: Record<string, { pill: string; text: string }> = {
   inquiry: { pill: 'bg-accent/10', text: 'text-accent' },
   agreed: { pill: 'bg-accent/20', text: 'text-accent' },
@@ -11,7 +11,7 @@ const DEAL_STATUS_PILL: Record<string, { pill: string; text: string }> = {
   cancelled: { pill: 'bg-line', text: 'text-muted' },
 }
 
-/** Where a deal stands. */
+/** The status of a deal. */
 export function DealStatusPill({ status }: { status: string }) {
   const labelOf = useLiveText(dealStatusLabel)
   const look = DEAL_STATUS_PILL[status]

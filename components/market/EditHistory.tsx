@@ -14,7 +14,7 @@ import {
 
 interface EditHistoryProps {
   listing: Pick<ListingRecord, 'id' | 'edited_at'>
-  /** For who has to sign in to see it. */
+  /** Set for guests, who have to sign in to see the history. */
   signIn?: () => void
 }
 

@@ -31,7 +31,7 @@ import { DESCRIPTION_MAX, LISTING_MAX_IMAGES, listingName } from '@/lib/market/l
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
 import { useSaveListing } from '@/lib/market/saveListing'
 
-/** The form in which its seller changes a listing. */
+/** The form in which sellers edit their listing. */
 export function EditListing() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('listing')

@@ -20,15 +20,15 @@ import { isPublicMarketUnavailable } from '@/lib/market/publicListings'
 
 interface ForSaleSectionProps {
   catalogItemId: string
-  /** Members see what is offered of any of these. */
+  /** Members see the listings of all these versions, guests only those of `catalogItemId`. */
   versionIds: readonly string[]
-  /** What the versions are called, when there are several. */
+  /** The names of the versions by their ids; null if the listings need none. */
   labels: ReadonlyMap<string, string> | null
-  /** In place of the listings, where guests may not see the market. */
+  /** Shown in place of the listings when the market is closed to guests. */
   forbidden: ReactElement
 }
 
-/** Who sells a product, the cheapest first; nothing while nobody does. */
+/** The listings of a product, the cheapest first. Hidden while there are none. */
 export function ForSaleSection({ forbidden, ...offer }: ForSaleSectionProps) {
   const { catalogItemId, versionIds, labels } = offer
   const { t } = useTranslation('catalog', { keyPrefix: 'item' })
@@ -103,7 +103,7 @@ interface ForSaleAllModalProps extends Omit<ForSaleSectionProps, 'forbidden'> {
   onClose: () => void
 }
 
-/** Everything that is offered of a product; open while it is mounted. */
+/** All listings of a product. Open while it is mounted. */
 function ForSaleAllModal({ catalogItemId, versionIds, labels, onClose }: ForSaleAllModalProps) {
   const { t } = useTranslation('catalog', { keyPrefix: 'item' })
   const { close, sheet } = useClosing(onClose)

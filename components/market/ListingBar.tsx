@@ -26,7 +26,7 @@ interface ListingBarProps {
   share: TradeShare
 }
 
-/** What its reader can do with a listing: keep it in order, or ask for it. */
+/** The actions at the bottom of a listing: its seller manages it, everybody else can ask for it. */
 export const ListingBar = ({ isOwn, ...bar }: ListingBarProps) =>
   isOwn ? <SellerBar {...bar} /> : <BuyerBar {...bar} />
 

@@ -23,7 +23,7 @@ import { listingName, useListing, type ListingRecord } from '@/lib/market/listin
 import { isPublicMarketUnavailable } from '@/lib/market/publicListings'
 import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
-/** The screen of one item at a fixed price. */
+/** The page of a listing: one item at a fixed price. */
 export function ListingDetail() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('listing')
@@ -55,7 +55,7 @@ function useNotice(query: ReturnType<typeof useListing>): 'loading' | Notice {
 
 interface LoadedListingProps {
   listing: ListingRecord
-  /** It couldn't be read again. */
+  /** Whether the last refetch has failed. */
   isStale: boolean
   refetch: () => Promise<unknown>
 }

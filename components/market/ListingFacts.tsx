@@ -50,7 +50,7 @@ export function ListingHead({ listing, isOwn }: { listing: ListingRecord; isOwn:
   )
 }
 
-/** The state of the item, and how it changes hands. */
+/** The condition of the item, and how buyer and seller can trade it. */
 export function ListingFacts({ listing, isGuest }: { listing: ListingRecord; isGuest: boolean }) {
   const { t } = useTranslation('listing')
   const optionName = useLiveText(tradeOptionLabel)

@@ -25,7 +25,7 @@ interface ListingItemCardProps {
   /** Its place in the batch, from 1. */
   n: number
   isOnly: boolean
-  /** What holds for all items without a condition of their own. */
+  /** The condition and description for all items that have none of their own. */
   shared: ListingSpec
   onPatch: (changes: Partial<ListingBatchItem>) => void
   onRemove: () => void

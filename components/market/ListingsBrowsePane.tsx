@@ -39,7 +39,7 @@ export function ListingsBrowsePane(filter: MarketPaneProps) {
   return (
     <PagedList
       query={query}
-      // Alone, they would hide that the others can't be read.
+      // Sponsored listings alone would hide that loading the others has failed.
       rows={interleaveSponsored(
         query.data ?? [],
         hasFailed ? [] : sponsored.tiles,

@@ -31,7 +31,7 @@ const LOCKED_TITLES = {
 /** The screen on which the market is searched. */
 export function MarketBrowse() {
   const { tab } = useLocalSearchParams<{ tab?: string }>()
-  // Whoever signed in comes back to the same screen, for another tab.
+  // After a sign-in, this same screen gets another `tab`: the new key makes it start there.
   return <Market key={tab} tab={tab} />
 }
 

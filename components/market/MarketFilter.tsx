@@ -12,9 +12,9 @@ import { hexOf, labelOf } from '@/lib/core/categories/categoryStore'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { scaleLabel, SCALES } from '@/lib/core/texts/options'
 
-/** What every list of the market gets from its screen, which keeps it while the lists change. */
+/** The search that all lists of the market share. Their screen keeps it when the tab changes. */
 export interface MarketPaneProps {
-  /** As it was typed; `useSearchTerm` tells what to look for. */
+  /** The text as typed; `useSearchTerm` turns it into the search term. */
   search: string
   onSearch: (text: string) => void
   cat: string | null
@@ -30,7 +30,7 @@ interface MarketFilterProps extends Omit<MarketPaneProps, 'scale' | 'onScale'> {
   placeholder?: string
 }
 
-/** The head of a list of the market: what to look for. */
+/** The header of a market list: search field, category and scale. */
 export function MarketFilter({
   search,
   onSearch,

@@ -20,7 +20,7 @@ const DOORS = [
   { key: 'wanted', icon: 'megaphone-outline', path: '/wanted' },
 ] as const
 
-/** What can be offered, each beside what the member has of it. */
+/** Each pair: a form to offer something, and the member's own listings, joins or bids. */
 const PAIRS = [
   [
     { key: 'listNew', path: '/listings/new' },
@@ -36,7 +36,7 @@ const PAIRS = [
   ],
 ] as const
 
-/** The market's front door. */
+/** The start page of the market. */
 export function MarketHub() {
   const { t } = useTranslation('market', { keyPrefix: 'index' })
   const open = useOpenDoor()
@@ -71,7 +71,7 @@ export function MarketHub() {
   )
 }
 
-/** Only the search is open to everybody. */
+/** Returns a function that opens a page of the market. Guests sign in first, except to browse. */
 function useOpenDoor() {
   const { isGuestReader } = useGuestMode()
   const push = useGuardedPush()
@@ -83,7 +83,7 @@ function useOpenDoor() {
   }
 }
 
-/** Once for each visit of a member. */
+/** Records each visit of a member once. */
 function useNoteVisit() {
   const { isMemberReady, isGuestReader, memberUid } = useGuestMode()
   const scope = guideScope({ memberUid, isGuestReader })

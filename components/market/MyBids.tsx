@@ -48,7 +48,7 @@ function BidRow({ bid: { auctions: auction, amount, bidder_id } }: { bid: OwnBid
   const isLive = standing === 'leading' || standing === 'outbid'
   const isUnsettled = !isLive && auction.status === 'open'
   useEffect(() => {
-    // A late bid may have moved the end, and taken the lead.
+    // A late bid may have extended the auction and taken the lead.
     if (isUnsettled) void refreshOwnBids()
   }, [auction.id, isUnsettled])
   const time = isLive

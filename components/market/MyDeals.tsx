@@ -45,7 +45,7 @@ export function MyDeals() {
 function Deals() {
   const { t } = useTranslation('deal')
   const [role, setRole] = useState<DealRole>('buyer')
-  // Both are read, so that the other side shows at once.
+  // Loads both lists, so that switching to the other one is instant.
   const lists = { buyer: useMyDeals('buyer'), seller: useMyDeals('seller') }
   return (
     <>
@@ -113,7 +113,7 @@ function DealRow({ deal, role }: { deal: DealRecord; role: DealRole }) {
   )
 }
 
-/** What the member runs, or ran. */
+/** The group orders or auctions that the member runs, or ran. */
 function OwnPane({ pane }: { pane: 'groupOrders' | 'auctions' }) {
   const { t } = useTranslation('deal')
   const [when, setWhen] = useState<'active' | 'history'>('active')

@@ -22,7 +22,7 @@ import {
   type SellerStatus,
 } from '@/lib/market/ownListings'
 
-/** The screen on which sellers keep their fixed-price listings. */
+/** The screen on which sellers manage their fixed-price listings. */
 export function MyListings() {
   const { t } = useTranslation('listing', { keyPrefix: 'mine' })
   const query = useOwnListings()
@@ -42,7 +42,7 @@ export function MyListings() {
         failed={{
           title: t('loadFailed'),
           hint: [
-            // Offline, nothing has failed yet.
+            // Offline, the query is only paused and has no error.
             query.error && t('diagnostic', { message: rawErrorMessage(query.error) }),
             t(query.isFetching ? 'retrying' : 'retryTap'),
           ]
@@ -57,7 +57,7 @@ export function MyListings() {
 
 interface RowProps {
   listing: OwnListing
-  /** Some listing's status is on its way. */
+  /** Whether the status of any listing is being changed. */
   isChanging: boolean
   onChange: (status: SellerStatus) => void
 }

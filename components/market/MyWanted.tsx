@@ -20,7 +20,7 @@ import {
   type OwnWanted,
 } from '@/lib/market/wanted'
 
-/** The screen of what the member looks for, and no longer does. */
+/** The screen of the member's own wanted posts, open or not. */
 export function MyWanted() {
   const { t } = useTranslation('wanted')
   const push = useGuardedPush()

@@ -16,7 +16,7 @@ interface ReviewSubmitModalProps {
   body: string
   onBodyChange: (body: string) => void
   submitting: boolean
-  /** It was sent, and nobody knows whether it arrived. */
+  /** Whether the review was sent but got no response. */
   isUnanswered: boolean
   onCancel: () => void
   onSubmit: () => void
@@ -24,7 +24,7 @@ interface ReviewSubmitModalProps {
 
 const RATINGS = [1, 2, 3, 4, 5]
 
-/** Rates somebody after a trade; `useReview` gives it its properties. */
+/** The dialog to review somebody after a trade. `useReview` returns its props. */
 export function ReviewSubmitModal({
   visible,
   revieweeName,

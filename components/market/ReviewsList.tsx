@@ -55,7 +55,7 @@ function Summary({ rating_avg, rating_count }: SummaryProps) {
 function Review({ review }: { review: ReviewRecord }) {
   const { t } = useTranslation('review', { keyPrefix: 'list' })
   const push = useGuardedPush()
-  // The type promises somebody, but accounts can be deleted.
+  // Null once the account is gone, whatever the generated type says.
   const reviewer = review.reviewer as ReviewRecord['reviewer'] | null
   return (
     <Card className="pb-3">
@@ -87,7 +87,7 @@ function Review({ review }: { review: ReviewRecord }) {
   )
 }
 
-/** The part that the reviewed member played in the trade. */
+/** Whether the reviewed member was the seller or the buyer. */
 function RoleTag({ role }: { role: string }) {
   const { t } = useTranslation('review', { keyPrefix: 'list.role' })
   return role === 'seller' ? <Tag label={t('seller')} /> : <Tag look="neutral" label={t('buyer')} />

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native'
 import { Card } from '@/components/core/Card'
 
 interface SpecRowsProps {
-  /** What is asked, and the answer; rows without one are left out. */
+  /** Rows without a value are left out. */
   rows: readonly (readonly [label: string, value: string | null | undefined | false])[]
 }
 

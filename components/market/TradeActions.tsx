@@ -5,17 +5,17 @@ import { IconButton } from '@/components/core/IconButton'
 import { showAlertActions } from '@/lib/core/alerts'
 import { shareExternalUrl } from '@/lib/core/screens/shareLinks'
 
-/** A link, and what is sent with it. */
+/** A link to share, with the text that goes before it. */
 export interface TradeShare {
   text: string
   link: string
 }
 
-// Who closes the share sheet needs no message, and nothing else can be told from it.
+// Errors are ignored: closing the share sheet may count as one, and can't be told from others.
 const openShareSheet = ({ text, link }: TradeShare) =>
   void shareExternalUrl(text, link).catch(() => {})
 
-/** In the bar of what the member offers or looks for. */
+/** The share button for the bar at the bottom of the member's own offers and wanted posts. */
 export function ShareButton({ share }: { share: TradeShare }) {
   const { t } = useTranslation('common')
   return (
@@ -24,18 +24,18 @@ export function ShareButton({ share }: { share: TradeShare }) {
 }
 
 interface TradeActionsProps {
-  /** None where only some may see it. */
+  /** Null for what only some members may see. */
   share?: TradeShare | null
-  /** Not for who offers it. */
+  /** Null for the member's own offers and wanted posts. */
   report?: {
     title: string
     actions: readonly { text: string; onPress: () => void }[]
-    /** In place of the actions, for who must sign in first. */
+    /** Called in place of the menu for guests, who have to sign in first. */
     signIn?: () => void
   } | null
 }
 
-/** For the header of anything that is traded. */
+/** The buttons to share and to report, for the header of anything that is traded. */
 export function TradeActions({ share, report }: TradeActionsProps) {
   const { t } = useTranslation('common')
   const openMenu = ({ title, actions }: NonNullable<typeof report>) =>

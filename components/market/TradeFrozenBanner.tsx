@@ -5,7 +5,7 @@ import { Card } from '@/components/core/Card'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useSessionStore } from '@/lib/core/session/session'
 
-/** Tells a member who may not trade why, and leads to the appeal. */
+/** Tells members why they may not trade, and leads to the appeal form. */
 export function TradeFrozenBanner() {
   const { t } = useTranslation('appeal', { keyPrefix: 'banner' })
   const push = useGuardedPush()

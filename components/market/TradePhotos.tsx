@@ -10,7 +10,7 @@ interface TradePhotosProps {
   bucket: PublicBucket
 }
 
-/** The photos of what is traded, at the top of its page and out to its edges; a tap enlarges them. */
+/** Photos in full width, for the top of a page; a tap opens them in full screen. */
 export function TradePhotos({ photos, bucket }: TradePhotosProps) {
   const [open, setOpen] = useState<number | null>(null)
   if (!photos.length) return null

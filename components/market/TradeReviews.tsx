@@ -10,9 +10,9 @@ import { useReview, useTradeReviews, type Trade } from '@/lib/market/reviews'
 
 interface TradeReviewsProps {
   trade: Trade
-  /** Where its reviews are cached. */
+  /** The query key of the trade's reviews. */
   queryKey: QueryKey
-  /** The other side; without an id once the account is gone. */
+  /** The other side of the trade; without an id once the account is gone. */
   party: { id: string | null | undefined; name: string }
   texts: {
     title: string

@@ -10,19 +10,19 @@ import type { PublicBucket } from '@/lib/core/images/imageAddresses'
 /** `children` are the lines below the title. */
 interface TradeRowProps extends PropsWithChildren {
   bucket: PublicBucket
-  /** Of its picture; a tinted square stands in for none. */
+  /** The path of the picture; without one, a tinted square is shown. */
   path: string | null | undefined
   title: string
-  /** How many it may take. */
+  /** The most lines that the title may take. */
   titleLines?: 1 | 2
   /** Beside the title. */
   tag?: string | false | null
-  /** Above the title; it sets the card apart from the others. */
+  /** A label above the title, which also tints the card. */
   highlight?: string | false
   onPress?: () => void
-  /** For a card that stands alone: shows that it leads somewhere. */
+  /** Shows an arrow, for a card that isn't part of a list. */
   chevron?: boolean
-  /** Below the row and pressed by itself: buttons. */
+  /** Buttons below the row, outside its pressable area. */
   footer?: ReactNode
 }
 
@@ -74,7 +74,7 @@ interface RowButtonsProps extends PropsWithChildren {
 
 /** For the footer: small buttons in one line, which scrolls when they don't fit. */
 export const RowButtons = ({ last, children }: RowButtonsProps) => (
-  // Out to the edges of the card.
+  // Cancels the card's padding, so that the buttons scroll to its edges.
   <View className="-mx-3 flex-row justify-between">
     <ScrollView
       horizontal

@@ -8,12 +8,12 @@ import { TRADE_METHODS, tradeMethodLabel } from '@/lib/market/listings'
 interface TradeTermsProps {
   methods: readonly string[]
   onMethods: (methods: string[]) => void
-  /** Where to meet. It stays chosen while nobody wants to meet. */
+  /** The county to meet in, kept while `methods` doesn't include meeting. */
   area: string | null
   onArea: (area: string | null) => void
 }
 
-/** The part of a form that tells how an item changes hands. */
+/** The form fields for how buyer and seller can trade the item. */
 export function TradeTerms({ methods, onMethods, area, onArea }: TradeTermsProps) {
   const { t } = useTranslation('listing', { keyPrefix: 'form' })
   return (

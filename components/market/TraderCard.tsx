@@ -7,12 +7,12 @@ import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import type { PersonNames } from '@/lib/core/texts/people'
 
 interface TraderCardProps extends PropsWithChildren {
-  /** None once the account is gone. */
+  /** Null once the account is gone. */
   id: string | null
   profile: (PersonNames & { avatar_url?: string | null }) | null
   fallback?: string
   subtitle: string
-  /** Says where the card leads: to their profile. */
+  /** The label that says that a tap opens the profile. */
   action: string
 }
 
@@ -30,7 +30,7 @@ export function TraderCard({ id, profile, fallback, subtitle, action, children }
         size={40}
         right={
           !!id && (
-            // The name comes first on a narrow phone.
+            // Leaves at least half of a narrow screen to the name.
             <Text className="max-w-[49%] text-right text-sm font-semibold text-accent">
               {action}
             </Text>

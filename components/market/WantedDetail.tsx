@@ -44,7 +44,7 @@ export function WantedDetail() {
 
 interface WantedProps {
   post: WantedPostRecord
-  /** It couldn't be read again. */
+  /** Whether the last refetch has failed. */
   isStale: boolean
   refetch: () => Promise<unknown>
 }

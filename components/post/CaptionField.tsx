@@ -10,7 +10,7 @@ interface CaptionFieldProps {
   label?: string
   placeholder: string
   disabled?: boolean
-  /** Whether an `@` brings up members. */
+  /** Whether typing `@` suggests members. */
   suggestsMembers?: boolean
 }
 

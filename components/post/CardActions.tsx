@@ -9,7 +9,7 @@ interface CardActionsProps {
   postId: string
   liked: boolean
   likeCount: number
-  /** A like is being written. */
+  /** Whether a like is being saved. */
   likePending: boolean
   saved: boolean
   commentCount: number

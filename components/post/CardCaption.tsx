@@ -23,7 +23,7 @@ export function CardCaption({ caption, isEdited, onOpen, onMention }: CardCaptio
   if (!caption) return edited
 
   const isClamped = isLong && !isExpanded
-  // One line more is enough to measure by, and moves the cards below the least.
+  // One extra line is enough to detect a long caption, and moves the cards below the least.
   const lines = isClamped ? CLAMPED_LINES : isExpanded ? undefined : CLAMPED_LINES + 1
   return (
     <View>
@@ -35,7 +35,7 @@ export function CardCaption({ caption, isEdited, onOpen, onMention }: CardCaptio
           }
           className="text-base text-ink"
         >
-          {/* A blank last line would leave nothing but its "…". */}
+          {/* Blank lines are removed: as the last visible line, one would only show "…". */}
           <MentionText
             text={isClamped ? caption.replace(/\n\s*\n/g, '\n') : caption}
             onMention={onMention}

@@ -6,7 +6,7 @@ import { ntd } from '@/lib/core/texts/money'
 
 interface CardSaleLineProps {
   forSale: boolean
-  /** In whole New Taiwan dollars; null on request. */
+  /** In whole New Taiwan dollars; null means "price on request". */
   price: number | null
   negotiable: boolean
   isOwn: boolean

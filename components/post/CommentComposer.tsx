@@ -18,7 +18,7 @@ import {
   type CommentComposerState,
 } from '@/lib/post/commentComposer'
 
-/** What the screen around the field does with it. */
+/** What the screen can do with the field. */
 export interface CommentComposerHandle extends Pick<
   CommentComposerState,
   'startReply' | 'startEdit' | 'endEditOf'
@@ -29,14 +29,14 @@ export interface CommentComposerHandle extends Pick<
 interface CommentComposerProps {
   ref: Ref<CommentComposerHandle>
   postId: string
-  /** Runs what only members may do, and leads everybody else to sign in. */
+  /** Runs the action for members, and asks everybody else to sign in. */
   asMember: (action: () => void) => void
   onPosted: (parentId: string | null) => void
 }
 
 /**
- * The field for comments, with what it answers or changes above it. It keeps its text to itself, so
- * that a long thread doesn't draw anew with every letter.
+ * The field for comments. A line above it tells if it edits a comment or replies to one. Its text
+ * is local state, so that a long thread doesn't render again on every keystroke.
  */
 export function CommentComposer({ ref, postId, asMember, onPosted }: CommentComposerProps) {
   const { t } = useTranslation(['post', 'common', 'compose'])
@@ -92,7 +92,7 @@ export function CommentComposer({ ref, postId, asMember, onPosted }: CommentComp
             editable={isMember}
             className="max-h-24 min-h-11 px-4 py-2.5 text-base text-ink web:outline-none web:[field-sizing:content]"
           />
-          {/* The field's own would take three lines. */}
+          {/* Replaces the `placeholder` prop, whose text would take three lines. */}
           {!composer.body && (
             <Text
               numberOfLines={1}

@@ -28,10 +28,10 @@ export interface CommentActions {
 
 interface CommentRowProps {
   comment: DisplayComment
-  /** The reader; none for a guest. */
+  /** The id of the signed-in member; empty for guests. */
   currentUid: string | undefined
   now: number
-  /** Its replies are shown. */
+  /** Whether its replies are shown. */
   expanded: boolean
   deletePending: boolean
   actions: CommentActions

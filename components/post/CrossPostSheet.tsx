@@ -20,13 +20,13 @@ const LOOKS = {
   copy: ['copy-outline', 'crossPostCopy', 'crossPostCopyA11y'],
 } as const satisfies Record<CrossPostTarget, readonly [IconName, string, string]>
 
-/** Offers a post that was just published to other platforms; over every screen. */
+/** Offers to share a just published post on other platforms. Opens over any screen. */
 export function CrossPostSheetHost() {
   const { t } = useTranslation('share')
   const shown = useCrossPostSheet((state) => state.shown)
   const last = useShownValue(shown)
   const targets = last ? getCrossPostTargets(last.payload) : []
-  // The picture in place of the link comes last, and quieter.
+  // Sharing the photo instead of a link comes last, and looks less prominent.
   const isPhoto = (target: CrossPostTarget) => Number(target === 'facebookPhoto')
   targets.sort((one, other) => isPhoto(one) - isPhoto(other))
   return (

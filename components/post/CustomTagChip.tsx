@@ -7,7 +7,7 @@ interface CustomTagChipProps {
   onPress?: (tag: string) => void
 }
 
-/** A post's own hashtag, quieter than its categories. */
+/** A hashtag that isn't a category, and looks less prominent than one. */
 export function CustomTagChip({ tag, onPress }: CustomTagChipProps) {
   const { t } = useTranslation('discover')
   return (

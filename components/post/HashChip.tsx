@@ -6,14 +6,14 @@ interface HashChipProps {
   label: string
   /** Without it the chip is plain text. */
   onPress?: () => void
-  /** For what the author made up, next to the app's own categories. */
+  /** Less prominent: for the author's own hashtags, beside the app's categories. */
   quiet?: boolean
 }
 
-/** Up to the chips around it. */
+/** Extends the touch area up to the neighbouring chips. */
 const CLOSE_BY = { top: 8, bottom: 8, left: 4, right: 4 }
 
-/** A small pill below a post that leads to more of its kind. */
+/** A small chip below a post that leads to similar posts. */
 export function HashChip({ text, label, onPress, quiet = false }: HashChipProps) {
   const box = `max-w-full rounded-full border px-2.5 py-1 ${
     quiet ? 'border-muted/50' : 'border-accent/45 bg-accent/[0.18]'

@@ -29,7 +29,7 @@ const dip = () =>
     withSpring(1, { damping: 12, stiffness: 260, mass: 1 }),
   )
 
-/** The picture of a like button; it moves when the like changes, not when it appears. */
+/** The icon of a like button. It is animated when the like changes, not when it first appears. */
 export function LikeHeart({ liked, size, likedColor, idleColor }: LikeHeartProps) {
   const [likedAtFirst] = useState(liked)
   const [hasChanged, setHasChanged] = useState(false)
@@ -41,11 +41,11 @@ export function LikeHeart({ liked, size, likedColor, idleColor }: LikeHeartProps
       color={liked ? likedColor : idleColor}
     />
   )
-  // Hardly any heart that scrolls by is ever tapped: only one that is gets ready to move.
+  // Few hearts in a list are ever tapped, so the animation is only set up on the first change.
   return hasChanged ? <Beat liked={liked}>{icon}</Beat> : icon
 }
 
-/** Moves what it holds at once and whenever the like changes. */
+/** Animates its children when it is mounted and whenever the like changes. */
 function Beat({ liked, children }: PropsWithChildren<{ liked: boolean }>) {
   const scale = useSharedValue(1)
   const stillMotion = useReducedMotion()

@@ -15,7 +15,7 @@ import { useGuestMode } from '@/lib/core/session/session'
 import { LIKERS_MAX, useLikers } from '@/lib/post/likers'
 
 interface LikersModalProps {
-  /** The dialog is open while there is one. */
+  /** The dialog is open while this is set. */
   postId: string | null
   onClose: () => void
 }

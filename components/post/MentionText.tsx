@@ -7,11 +7,11 @@ interface MentionTextProps {
   className?: string
   selectable?: boolean
   onLongPress?: () => void
-  /** In place of opening the member's profile. */
+  /** Called on a tap on a mention. By default, the member's profile opens. */
   onMention?: (username: string) => void
 }
 
-/** What a member wrote; the members it mentions can be tapped. */
+/** A text written by a member, in which mentions can be tapped. */
 export function MentionText({ text, onMention, ...rest }: MentionTextProps) {
   return (
     <Text {...rest}>

@@ -18,7 +18,7 @@ interface NewShelfModalProps {
 export function NewShelfModal({ ownerId, onCreated, onClose, ...dialog }: NewShelfModalProps) {
   const { t } = useTranslation('compose')
   const { createShelf, isCreating } = useCreateShelf(ownerId)
-  /** As it was left: the dialog opens with it again. */
+  /** The typed name, kept while the dialog is closed: it opens with this name again. */
   const [name, setName] = useState('')
   return (
     <TextDialog

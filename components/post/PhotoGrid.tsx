@@ -17,25 +17,25 @@ import { useContentWidth, useIsDesktop } from '@/lib/core/screens/wideWindow'
 import { MAX_IMAGES, type PostMedia, type PostPhoto } from '@/lib/post/postMedia'
 
 const GAP = 8
-/** Between the window and a form's fields, on both sides. */
+/** The left and right padding of a page, added up. */
 const PAGE_EDGES = 32
 
 interface PhotoGridProps {
   media: PostMedia
   label?: string
   hint: string
-  /** Of the page, which scrolls along with a photo that is dragged to its edge. */
+  /** The page's scroll view, which scrolls when a photo is dragged to its edge. */
   scrollableRef: AnimatedRef<ScrollView>
   disabled?: boolean
-  /** Whether photos may be moved and taken out, where that differs from the rest. */
+  /** Whether photos can be moved and removed. By default, when not `disabled`. */
   arrangeable?: boolean
   /** Offers the camera in a tile of its own. */
   quickShot?: boolean
-  /** Tells the photos that the post doesn't have yet. */
+  /** Marks photos that aren't stored yet. */
   marksNew?: boolean
 }
 
-/** The photos of a post, the cover first: added, cropped, moved and taken out here. */
+/** Adds, crops, moves and removes the photos of a post. The first photo is the cover. */
 export function PhotoGrid({
   media,
   label,
@@ -101,7 +101,7 @@ export function PhotoGrid({
   )
 }
 
-/** Photos, and behind them the ways to add more. */
+/** A photo, or a tile that adds photos from the library or the camera. */
 type Cell = PostPhoto | 'add' | 'shot'
 
 const keyOf = (cell: Cell) => (typeof cell === 'string' ? cell : cell.uri)
@@ -159,7 +159,7 @@ interface TileButtonProps extends PropsWithChildren {
   onPress?: () => void
 }
 
-/** Takes taps inside a photo that can be dragged. */
+/** A button inside a photo that can be dragged. */
 const TileButton = ({ label, onPress, children }: TileButtonProps) => (
   <Sortable.Touchable
     accessible

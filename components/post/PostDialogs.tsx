@@ -15,7 +15,7 @@ import type { SharePostPayload } from '@/lib/post/postShare'
 export function PostDialogs({ dialog, close }: Pick<PostDialogState, 'dialog' | 'close'>) {
   const { t } = useTranslation()
   const { isMemberReady } = useGuestMode()
-  // Most readers open none of them.
+  // Most readers open no dialog, so none is mounted before the first one opens.
   const hasOpened = useShownValue(dialog) !== null
   return (
     <>

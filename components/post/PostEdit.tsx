@@ -27,7 +27,7 @@ import { CATALOG_TAGS_MAX } from '@/lib/post/postLabels'
 import { MAX_IMAGES } from '@/lib/post/postMedia'
 import { useSavePost } from '@/lib/post/postSave'
 
-/** The form in which its author changes a published post. */
+/** The form in which authors edit a published post. */
 export function PostEdit() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { t } = useTranslation('post')
@@ -122,7 +122,7 @@ function EditForm({ post }: { post: EditedPost }) {
   )
 }
 
-/** Closes the form of a deleted post, and the post's own screen below it. */
+/** Returns a function that closes the form of a deleted post, and the post's screen below it. */
 function useLeaveDeleted(postId: string) {
   const navigation = useNavigation()
   const router = useRouter()

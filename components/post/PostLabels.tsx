@@ -27,7 +27,7 @@ interface PostLabelsProps {
   tagsFooter?: ReactNode
 }
 
-/** What a post is found by: categories, a scale and the figures that it shows. */
+/** Sets what helps others to find a post: categories, scale and catalog items. */
 export function PostLabels(props: PostLabelsProps) {
   const { labels, disabled = false } = props
   const { t } = useTranslation('compose')

@@ -11,10 +11,10 @@ import { useLiveText } from '@/lib/core/texts/liveText'
 import type { PostEditForm } from '@/lib/post/postEdit'
 
 const SENSITIVE_BLUR = 18
-/** The page's edges and the card's border. */
+/** The page's padding and the card's border, left and right. */
 const AROUND = 2 * 16 + 2
 
-/** How the post will look with what the form holds. */
+/** Shows how the post will look with the current content of the form. */
 export function PostPreview({ form }: { form: PostEditForm }) {
   const { t } = useTranslation('post')
   const nameOf = useLiveText(labelOf)

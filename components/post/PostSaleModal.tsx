@@ -11,7 +11,7 @@ import { useGuestMode } from '@/lib/core/session/session'
 import { digitsOf, useSavePostSale, type SaleForm, type SalePost } from '@/lib/post/postSale'
 
 interface PostSaleModalProps {
-  /** One of the member's own; the dialog is open while there is one. */
+  /** A post of the signed-in member. The dialog is open while this is set. */
   post: SalePost | null
   onClose: () => void
 }
@@ -73,7 +73,7 @@ function SaleFields({ post, onClose }: { post: SalePost; onClose: () => void }) 
         <Button
           label={isSaving ? t('common:action.saving') : t('postSale.save')}
           loading={isSaving}
-          // Called only while this form is still open, so it never closes a later one.
+          // `onSuccess` only runs while this form is mounted, so it can't close a later one.
           onPress={() => save(form, { onSuccess: onClose })}
           className="flex-1"
         />

@@ -19,7 +19,7 @@ interface PostSaleSectionProps {
   buyPending: boolean
 }
 
-/** Whether a post is for sale, for how much, and what was asked for it before. */
+/** Shows whether a post is for sale, its price and its price history. */
 export function PostSaleSection(props: PostSaleSectionProps) {
   const { post, isAuthor, saleRevisions, onEditSale, onBuy, buyPending } = props
   const { t } = useTranslation('listing', { keyPrefix: 'postSale' })

@@ -7,16 +7,16 @@ import type { PostCover } from '@/lib/post/postRecords'
 
 interface PostThumbProps {
   post: PostCover
-  /** In points; square without a height. */
+  /** In points. Without `height`, the picture is a square. */
   width: number
   height?: number
-  /** Draws the mark of a chosen one. */
+  /** Shows a check mark over the picture. */
   selected?: boolean
   className?: string
 }
 
 const BLUR = 20
-/** Larger tiles would show how small the stored thumbnail is. */
+/** In larger tiles, the stored thumbnail would look blurry. */
 const THUMBNAIL_MAX = { width: 160, height: 200 }
 
 /** The picture of a post in a grid or a row; sensitive ones are blurred. */

@@ -11,7 +11,7 @@ import { useGuestMode } from '@/lib/core/session/session'
 import type { SharePostPayload } from '@/lib/post/postShare'
 
 interface SharePostModalProps {
-  /** The dialog is open while there is one. */
+  /** The dialog is open while this is set. */
   payload: SharePostPayload | null
   onClose: () => void
 }

@@ -10,11 +10,11 @@ import { crossPostOf, postShareText, type SharePostPayload } from '@/lib/post/po
 
 interface ShareTargetsProps {
   payload: SharePostPayload
-  /** Closes the dialog; what the button does goes on after it. */
+  /** Closes the dialog. The action of the pressed button continues after that. */
   onLeave: () => void
 }
 
-/** The ways out of the app for a post. */
+/** Buttons that share a post outside the app. */
 export function ShareTargets({ payload, onLeave }: ShareTargetsProps) {
   const { t } = useTranslation('share')
   const text = useLiveText(postShareText)(payload)

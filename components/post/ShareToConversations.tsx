@@ -23,8 +23,8 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
   const { mutate: send, isPending: isSending, variables: sendingTo } = useSendPost(postId)
   const [sentTo, setSentTo] = useState<readonly string[]>([])
 
-  // What goes out moves its conversation to the top of the inbox. Here every row keeps its place: the next
-  // tap would send the post to somebody else.
+  // Sending the post moves that conversation to the top of the inbox. Here the rows keep their
+  // order, because the next tap would otherwise send the post to somebody else.
   const [order, setOrder] = useState<readonly string[]>([])
   const entries = new Map(inbox.data?.map((entry) => [entry.id, entry]))
   const added = [...entries.keys()].filter((id) => !order.includes(id))
@@ -66,7 +66,7 @@ interface ConversationRowProps {
   conversation: InboxEntry
   isSent: boolean
   isSending: boolean
-  /** The post goes into one conversation at a time. */
+  /** True while the post is being sent to any conversation. */
   disabled: boolean
   onSend: () => void
 }

@@ -9,7 +9,7 @@ interface SpecChipsProps {
   tag: { category: string | null; scale: string | null; series: string | null }
 }
 
-/** The figure that a post shows, in a few words. */
+/** Category, scale and series of the figure that a post shows. */
 export function SpecChips({ tag: { category, scale, series } }: SpecChipsProps) {
   const categoryName = useLiveText(labelOf)
   const scaleName = useLiveText(scaleLabel)

@@ -10,7 +10,7 @@ interface TextButtonProps {
   className?: string
 }
 
-/** A word to press, where a button would be too loud. */
+/** A small text button, where a `Button` would be too prominent. */
 export const TextButton = ({
   label,
   onPress,

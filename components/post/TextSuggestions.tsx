@@ -15,7 +15,7 @@ interface SuggestionsProps<Item> {
   onPick: (item: Item) => void
 }
 
-/** Members whom the text being typed may mean to mention. */
+/** Suggests members to mention while a name is being typed. */
 export function MentionSuggestions({ items, onPick }: SuggestionsProps<MemberRow>) {
   if (!items.length) return null
   return (
@@ -40,7 +40,7 @@ export function MentionSuggestions({ items, onPick }: SuggestionsProps<MemberRow
   )
 }
 
-/** Categories that the word being typed may name. */
+/** Suggests categories for the hashtag that is being typed. */
 export function HashtagCategorySuggestions({ items, onPick }: SuggestionsProps<CategoryOption>) {
   const { t } = useTranslation('compose')
   const nameOf = useLiveText(labelOf)

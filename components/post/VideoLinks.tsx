@@ -13,7 +13,7 @@ import { MAX_VIDEOS, type PostMedia } from '@/lib/post/postMedia'
 interface VideoLinksProps {
   media: PostMedia
   disabled?: boolean
-  /** Whether videos may be taken out, where that differs from the rest. */
+  /** Whether videos can be removed. By default, when not `disabled`. */
   removable?: boolean
 }
 

@@ -48,7 +48,7 @@ beforeEach(() => {
 })
 
 const show = (dialog: ReactElement) => render(dialog, { wrapper: Phone })
-/** Lists that were marked stale are read again before the test looks further. */
+/** Waits until stale queries have been refetched. */
 const settled = () => waitFor(() => expect(queryClient.isFetching()).toBe(0))
 const text = i18n.t
 const press = (label: string) => fireEvent.press(screen.getByText(label))
@@ -75,7 +75,7 @@ test('likers come newest first, and a tap closes the list and opens the profile'
   expect(mockPush).toHaveBeenCalledWith({ pathname: '/user/[id]', params: { id: friend.id } })
 })
 
-test('guests get no dialog and cause no read', () => {
+test('guests get no dialog and cause no request', () => {
   useSessionStore.setState({ session: null, profile: null })
   const read = jest.spyOn(member.client, 'from')
   show(<LikersModal postId={post} onClose={jest.fn()} />)
@@ -139,7 +139,7 @@ test('a sale is stored as it is shown, and the price is a whole number above 0',
   expect(await storedSale()).toEqual(sale(post, null, false))
 })
 
-test('a price that another phone set meanwhile is replaced only once the author knows', async () => {
+test('a price that was changed on another device is only replaced after a warning', async () => {
   await offer(900)
   const onClose = jest.fn()
   show(<PostSaleModal post={sale(post, 900)} onClose={onClose} />)
@@ -165,7 +165,7 @@ function goOffline() {
   const fail = () => {
     throw new TypeError('Network request failed')
   }
-  // Their own types take the compiler seconds.
+  // The client's own types would slow the type check down by seconds.
   const client = member.client as unknown as Record<'rpc' | 'from', () => never>
   jest.spyOn(client, 'rpc').mockImplementation(fail)
   jest.spyOn(client, 'from').mockImplementation(fail)
@@ -176,7 +176,7 @@ function goOnline() {
   onlineManager.setOnline(true)
 }
 
-test('offline, a sale or a shared post fails at once and does not go out later', async () => {
+test('offline, saving a sale or sharing a post fails at once, and is not sent later', async () => {
   await member.client.rpc('create_dm', { p_other: friend.id }).throwOnError()
   const payload = { authorName: '', caption: null, firstImagePath: null, videoCount: 0, nsfw: true }
   show(
@@ -200,7 +200,7 @@ test('offline, a sale or a shared post fails at once and does not go out later',
   expect(screen.getByText(text('share:send'))).toBeEnabled()
 })
 
-test('a post goes into a conversation as a message that carries it', async () => {
+test('sharing a post with a conversation sends a message that contains it', async () => {
   await member.client.rpc('create_dm', { p_other: friend.id }).throwOnError()
   const payload = { authorName: '', caption: null, firstImagePath: null, videoCount: 0, nsfw: true }
   show(<SharePostModal payload={{ postId: post, ...payload }} onClose={jest.fn()} />)
@@ -210,7 +210,7 @@ test('a post goes into a conversation as a message that carries it', async () =>
 
   const { data } = await friend.client.from('chat_messages').select('body, post_id, sender_id')
   expect(data).toEqual([{ body: '分享了一篇擺拍', post_id: post, sender_id: member.id }])
-  // A sensitive post leaves the app as a link only.
+  // Outside the app, a sensitive post can only be shared as a link.
   expect(screen.getByText(text('share:shareLine'))).toBeTruthy()
   expect(screen.queryByText(text('share:crossPostFacebook'))).toBeNull()
 })

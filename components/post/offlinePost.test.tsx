@@ -26,7 +26,7 @@ afterEach(() => {
 test.each([
   ['The post', PostDetail],
   ['Its form', PostEdit],
-])('%s, not read yet, tells an offline reader instead of loading for ever', (_, Screen) => {
+])('%s, not loaded yet, shows an error instead of a spinner while offline', (_, Screen) => {
   render(<Screen />, { wrapper: Phone })
   expect(screen.getByText(i18n.t('post:loadFailed'))).toBeTruthy()
 })

@@ -23,13 +23,13 @@ const RING = 110
 const ENTRANCE_MS = 220
 
 interface BadgeCelebrationCardProps {
-  /** The newest first; the others are only counted. */
+  /** Newest first. Only the first badge is shown, the others are counted. */
   badges: readonly BadgeSummary[]
   onClose: () => void
   onViewWall: () => void
 }
 
-/** Announces badges that the member has just earned; it stays until it is answered. */
+/** Shows a badge that the member has just earned, until the member closes the card. */
 export function BadgeCelebrationCard({ badges, onClose, onViewWall }: BadgeCelebrationCardProps) {
   const { t } = useTranslation(['feed', 'badges'])
   const isStill = useReducedMotion()
@@ -106,7 +106,7 @@ interface BadgeStageProps {
   isStill: boolean
 }
 
-/** The badge springs up on its halo, and two rings run out from it. */
+/** The badge pops up on a tinted circle, and two rings spread out from it. */
 function BadgeStage({ badge, isStill }: BadgeStageProps) {
   const { accent, accent2 } = useThemeColors()
   const pop = useSharedValue(isStill ? 1 : 0.2)

@@ -8,12 +8,12 @@ import { badgeVectorSpec } from '@/lib/profile/badges'
 
 interface BadgeIconProps {
   code: string
-  /** Its name in the badge catalog, for badges without a picture. */
+  /** The name of its icon in the badge catalog, for badges without artwork. */
   icon: string | null | undefined
   tier?: number | null
   /** In points. */
   size?: number
-  /** Keeps the picture of a secret badge from those who haven't earned it. */
+  /** Hides the artwork of a secret badge from members who haven't earned it. */
   concealed?: boolean
 }
 

@@ -22,10 +22,10 @@ interface BadgeShareSheetProps {
   onClose: () => void
 }
 
-/** Shares one of the member's badges as a picture or in words. Nothing is posted by itself. */
+/** Shares one of the member's badges as an image or as text. Nothing is posted automatically. */
 export function BadgeShareSheet({ badge, onClose }: BadgeShareSheetProps) {
   const { t } = useTranslation('badges')
-  // It stays in sight while the sheet slides away.
+  // Keeps the badge visible while the sheet slides away.
   const [shown, setShown] = useState(badge)
   if (badge && badge !== shown) setShown(badge)
   return (
@@ -43,7 +43,7 @@ function ShareBody({ badge }: { badge: BadgeSummary }) {
   const profile = useSessionStore((state) => state.profile)
   const [png, setPng] = useState<string | null>()
   const [isBusy, setBusy] = useState(false)
-  /** What became of the last tap. Toasts would lie behind the sheet. */
+  /** The result of the last action. A toast would be hidden behind the sheet. */
   const [outcome, setOutcome] = useState<'imageCopied' | 'failed'>()
   const widest = BADGE_SHARE_CARD_SIZE / PixelRatio.get()
   const size = Math.floor(Math.min(width - 64, PREVIEW_MAX, widest))

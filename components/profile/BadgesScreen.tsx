@@ -19,7 +19,7 @@ import {
 } from '@/lib/profile/badgeWall'
 import { useNameOf, useTitleColor, type Title } from '@/lib/profile/titles'
 
-/** All badges and titles that there are, and which of them a member has. */
+/** All badges and titles, and which of them a member has earned. */
 export function BadgesScreen() {
   const { t } = useTranslation(['badges', 'common'])
   const { memberUid } = useGuestMode()
@@ -116,7 +116,7 @@ function BadgeTile({ badge, isEarned, isPinned, onPress, onShare }: BadgeTilePro
   const name = localizedText(badge.name_i18n, badge.name, i18n.language)
   const description = localizedText(badge.description_i18n, badge.description, i18n.language)
   const title = isConcealed ? t('secretName') : name
-  // The tiers are called by one Chinese character, which English readers can't read.
+  // The tier names are single Chinese characters, so the English texts leave them out.
   const tierName = columnLanguage(i18n.language) === 'en' ? null : tier_label
   const note = isEarned
     ? tierName

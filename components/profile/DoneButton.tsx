@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 
 import { Button } from '@/components/core/Button'
 
-/** Closes a sheet whose changes are stored already, in place of the cross. */
+/** Replaces the close button of a sheet that saves each change immediately. */
 export function DoneButton({ onPress }: { onPress: () => void }) {
   const { t } = useTranslation('profile')
   return (

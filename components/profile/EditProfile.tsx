@@ -45,10 +45,10 @@ function EditProfileForm({ own }: { own: ProfileRecord }) {
   const router = useRouter()
   const navigation = useNavigation()
   const push = useGuardedPush()
-  // Another phone may have changed it since this one signed in.
+  // The profile may have been changed on another device since this one signed in.
   const { data: latest } = useMemberProfile(own.id)
   const form = useProfileForm({ ...own, ...latest }, () => {
-    // The guard below lets go of the screen with the next drawing.
+    // `usePreventRemove` below keeps the screen open until the next render.
     requestAnimationFrame(() => navigation.isFocused() && goBackOrHome(router))
   })
   const { values, change, avatar, links, isSaving } = form

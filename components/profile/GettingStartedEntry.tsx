@@ -7,7 +7,7 @@ import { Sheet } from '@/components/core/Sheet'
 import { GettingStartedCard } from '@/components/feed/GettingStartedCard'
 import { SuggestedFollows } from '@/components/feed/SuggestedFollows'
 
-/** Leads back to the first steps, which members may have closed on the home screen. */
+/** Opens the checklist for new members, which may have been closed on the home screen. */
 export function GettingStartedEntry() {
   const { t } = useTranslation('feed')
   const [isOpen, setOpen] = useState(false)

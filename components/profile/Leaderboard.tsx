@@ -89,7 +89,7 @@ function OwnRank({ choice }: { choice: RankingChoice }) {
             }}
           />
         ) : (
-          // Nobody is told that they have no place before it is known.
+          // Null means that the member has no rank. While loading, `own` is undefined.
           own === null && t('myRank.none')
         )}
       </Text>

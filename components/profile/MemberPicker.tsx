@@ -17,13 +17,13 @@ import { useFollowedMembers } from '@/lib/profile/memberSearch'
 interface MemberPickerProps {
   selected: ReadonlySet<string>
   onToggle: (id: string) => void
-  /** Members not to offer: those who are in already. */
+  /** Members to leave out, for instance because they are in the group already. */
   excludeIds?: ReadonlySet<string>
-  /** Above the search, scrolling with the people: the form that they are chosen for. */
+  /** Shown above the search field, and scrolls with the list: for instance the group's name. */
   header?: ReactElement
 }
 
-/** Chooses among the people whom the member follows; fills the room that its parent gives. */
+/** Selects people from those whom the member follows. Fills its parent. */
 export function MemberPicker({ selected, onToggle, excludeIds, header }: MemberPickerProps) {
   const { t } = useTranslation(['groups', 'common'])
   const [search, setSearch] = useState('')

@@ -12,7 +12,7 @@ import { useFollow } from '@/lib/profile/follows'
 import { useMessage } from '@/lib/profile/memberActions'
 import type { AuthHint } from '@/lib/shell/publicAuthDialog'
 
-/** What members do from their own profile. */
+/** The buttons on the member's own profile. */
 export function OwnActions({ onSubscriptions }: { onSubscriptions: () => void }) {
   const { t } = useTranslation('profile')
   const push = useGuardedPush()
@@ -52,7 +52,7 @@ interface MemberActionsProps {
   asMember: (action: () => void, hint?: AuthHint) => void
 }
 
-/** Follow, write to, and hear of another member. */
+/** Buttons to follow or message another member, and to be notified of their posts. */
 export function MemberActions({ userId, asMember }: MemberActionsProps) {
   const { t } = useTranslation('profile')
   const { followed, isLoading, toggleFollow } = useFollow(userId)

@@ -28,13 +28,13 @@ import { tierLabel, useNameOf, useWornTitles } from '@/lib/profile/titles'
 interface ProfileHeaderProps {
   profile: MemberProfile
   isMe: boolean
-  /** Runs what only members may do; others sign in first. */
+  /** Runs the action for members. Others are asked to sign in first. */
   asMember: (action: () => void) => void
-  /** The button beside the name: signing out, or what there is to do with the member. */
+  /** The button beside the name: signs out on one's own profile, opens a menu on others. */
   menu: { icon: 'log-out-outline' | 'ellipsis-horizontal'; label: string; onPress: () => void }
 }
 
-/** Who a member is: name, titles, words of their own, badges and numbers. */
+/** The top of a profile: name, titles, bio, badges and counts. */
 export function ProfileHeader({ profile, isMe, asMember, menu }: ProfileHeaderProps) {
   const { id, bio, avatar_url } = profile
   const { t } = useTranslation(['profile', 'common'])
@@ -46,7 +46,7 @@ export function ProfileHeader({ profile, isMe, asMember, menu }: ProfileHeaderPr
 
   function share() {
     const text = t('view.shareText', { name })
-    // Whoever closes the share sheet has changed their mind.
+    // Closing the share sheet without sharing isn't a failure.
     shareExternalUrl(text, userShareUrl(id)).catch(() => {})
   }
   return (
@@ -161,7 +161,7 @@ function Rating({ profile: { id, rating_avg, rating_count }, asMember }: RatingP
   )
 }
 
-/** The titles that the member wears; without any, one that the number of posts gives. */
+/** The titles that the member wears. Without any, a title that depends on the number of posts. */
 function Titles({ profile }: { profile: MemberProfile }) {
   const nameOf = useNameOf()
   const tierOf = useLiveText(tierLabel)
@@ -232,7 +232,7 @@ function Count({ kind, count, onPress }: CountProps) {
 
 const BADGE = 48
 
-/** The badges that the member shows, and the way to all of them. */
+/** The badges that the member shows on the profile. A tap opens the page with all badges. */
 function Showcase({ userId, isMe }: { userId: string; isMe: boolean }) {
   const { t } = useTranslation('profile')
   const push = useGuardedPush()

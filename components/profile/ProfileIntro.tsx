@@ -15,7 +15,7 @@ import { useSetupGuide } from '@/lib/profile/setupGuide'
 
 const BIO_MAX_LINES = 5
 
-/** What members tell of themselves; long texts open with a tap. Give it the text as its key. */
+/** The member's bio. A long one expands on a tap. Needs the text as `key`, to measure it again. */
 export function CollapsibleBio({ bio }: { bio: string }) {
   const [isLong, setLong] = useState<boolean>()
   const [isExpanded, setExpanded] = useState(false)
@@ -37,7 +37,7 @@ export function CollapsibleBio({ bio }: { bio: string }) {
 
 interface MoreLinkProps {
   isExpanded: boolean
-  /** What it offers while there is more to see. */
+  /** The label while the text is collapsed. */
   label?: string
   onPress: () => void
 }
@@ -114,7 +114,7 @@ export function ProfileLinksRow({ links }: { links: readonly ProfileLink[] }) {
 
 const CATEGORIES_SHOWN = 5
 
-/** Where the member is at home, and what they collect. */
+/** The member's city and the categories that they collect. */
 export function PlaceAndCategories({
   profile: { city, main_categories: categories },
 }: {
@@ -148,13 +148,13 @@ interface ProfileSetupGuideProps {
   onEdit: () => void
 }
 
-/** Invites a member without a picture to show who they are. */
+/** Invites members without an avatar to complete their profile. */
 export function ProfileSetupGuide({ userId, onEdit }: ProfileSetupGuideProps) {
   const { t } = useTranslation('profile')
   const { isDismissed, dismiss } = useSetupGuide(userId)
   if (isDismissed) return null
   return (
-    // The profile's cards keep their own distance.
+    // Cancels the margins of `GuideCard`, because the profile sets its own gaps.
     <View className="-my-3">
       <GuideCard
         title={t('guidance.title')}

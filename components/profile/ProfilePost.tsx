@@ -9,7 +9,7 @@ import type { ProfilePostItem } from '@/lib/profile/profilePosts'
 
 export const GRID_COLUMNS = 3
 
-/** What stands side by side in the list. */
+/** One row of the list: the posts that are shown side by side. */
 export interface PostsRow {
   id: string
   side: readonly ProfilePostItem[]

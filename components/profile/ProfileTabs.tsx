@@ -44,7 +44,7 @@ interface PostsToolsProps {
   onReorder: () => void
 }
 
-/** How the member's posts stand on the profile. */
+/** Buttons to reorder the member's posts and to choose their layout. */
 export function PostsTools({ userId, layout, canReorder, onReorder }: PostsToolsProps) {
   const { t } = useTranslation('profile')
   return (

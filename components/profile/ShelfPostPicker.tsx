@@ -18,7 +18,7 @@ interface ShelfPostPickerProps {
   onClose: () => void
 }
 
-/** Puts the member's posts on a shelf, and takes them off, with a tap each. */
+/** Adds the member's posts to a shelf or removes them, with a tap on each. */
 export function ShelfPostPicker({ visible, shelf, onToggle, onClose }: ShelfPostPickerProps) {
   const { t } = useTranslation('profile')
   return (

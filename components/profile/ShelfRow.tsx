@@ -80,7 +80,7 @@ export function ShelfRow({ shelf, isMe, onOpenPost }: ShelfRowProps) {
       {!posts.length && !isMe ? (
         <Text className="px-4 text-sm text-muted">{t('shelf.empty')}</Text>
       ) : (
-        // Rows are used again for other shelves, which begin at their first post.
+        // The outer list recycles its rows: the key makes another shelf start at its first post.
         <FlatList
           key={id}
           horizontal

@@ -18,7 +18,7 @@ interface SubscriptionsModalProps {
   onClose: () => void
 }
 
-/** Of whose posts the member hears: categories to choose, members to take off the list. */
+/** Lists the categories and members about whose new posts the member is notified. */
 export function SubscriptionsModal({ open, onClose }: SubscriptionsModalProps) {
   const { t } = useTranslation(['profile', 'common'])
   const push = useGuardedPush()

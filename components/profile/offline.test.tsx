@@ -29,17 +29,17 @@ test.each([
   ['the ranking', () => <Leaderboard />],
   ['followed members', () => <MemberPicker selected={new Set()} onToggle={jest.fn()} />],
   ['subscriptions', () => <SubscriptionsModal open onClose={jest.fn()} />],
-])('without a network, %s can be asked for again', (_, content) => {
+])('offline, loading %s can be retried', (_, content) => {
   render(content(), { wrapper: Phone })
   expect(screen.getByText(i18n.t('common:action.retry'))).toBeTruthy()
 })
 
-test('without a network, nobody is told that they have no rank', () => {
+test('offline, members are not told that they have no rank', () => {
   render(<Leaderboard />, { wrapper: Phone })
   expect(screen.queryByText(i18n.t('leaderboard:myRank.none'))).toBeNull()
 })
 
-test('without a network, members still see their own profile', () => {
+test('offline, members still see their own profile', () => {
   const { result } = renderHook(() => useMemberProfile('me'), { wrapper: Phone })
   expect(result.current.data?.id).toBe('me')
 })

@@ -6,7 +6,7 @@ import { CentredText } from '@/components/core/CentredText'
 import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
-/** Offers a fresh start when a screen fails to render, in place of an empty app. */
+/** Shows a message and a retry when a screen fails to render, instead of an empty app. */
 export class AppErrorBoundary extends Component<PropsWithChildren, { hasError: boolean }> {
   override state = { hasError: false }
 

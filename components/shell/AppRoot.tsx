@@ -27,9 +27,10 @@ import { useSessionBootstrap } from '@/lib/shell/sessionBootstrap'
 import { useStoreReview } from '@/lib/shell/storeReview'
 import { useThemePref } from '@/lib/shell/themePref'
 
-/** Starts the app, and holds every screen and what lies over them. */
+/** Starts the app, and renders all screens and what can open over them. */
 export function AppRoot() {
-  // In this order: a member who is let in is first taken to where they may be.
+  // The order matters: once the session is restored, `useRouteGating` redirects the member before
+  // the other hooks run.
   const { revalidating, retry } = useSessionBootstrap()
   useRouteGating()
   usePushRegistration()
@@ -54,8 +55,8 @@ export function AppRoot() {
       <OfflineBanner revalidating={revalidating}>
         <RootStack />
       </OfflineBanner>
-      {/* What comes up over any screen. Code is loaded where it is first used (metro.config.js), so a
-          host that draws its widget only while there is something to show costs the start nothing. */}
+      {/* These can open over any screen. Modules are loaded when first used (metro.config.js), so
+          a host that renders its component only when needed doesn't slow down the start. */}
       <AnnouncementGate />
       <ToastHost />
       <AlertSheetHost />

@@ -53,7 +53,7 @@ test('a visitor switches between the public tabs and is asked to sign in for the
   }
 })
 
-test('a member opens every tab, and leaves nothing open for the next one', () => {
+test('a member can open every tab, and their content is gone after signing out', () => {
   beginAs(people.member)
   openTabs()
   press('Me')
@@ -62,7 +62,7 @@ test('a member opens every tab, and leaves nothing open for the next one', () =>
   expect(screen.queryByText(/own profile/)).toBeNull()
 })
 
-test('a link to a member tab shows a visitor nothing of it', () => {
+test('a link to a tab for members shows a visitor nothing', () => {
   beginAs(people.visitor)
   openTabs('/profile')
   expect(screen.queryByText(/own profile/)).toBeNull()
@@ -74,7 +74,7 @@ test.each([
   [768, 528],
   [800, 560],
   [1000, 640],
-])('in a window %i wide the content gets %i', (width, content) => {
+])('in a window %i points wide, the content is %i points wide', (width, content) => {
   mockWindow.width = width
   beginAs(people.visitor)
   openTabs()

@@ -6,7 +6,7 @@ import { CentredText } from '@/components/core/CentredText'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { useInsets } from '@/lib/core/theme'
 
-/** A full screen of the way in, clear of the system's bars. */
+/** A full-screen page of the sign-in flow, with padding for the system's bars. */
 export function AuthPage({ children }: PropsWithChildren) {
   const { top, bottom } = useInsets()
   return (
@@ -16,7 +16,7 @@ export function AuthPage({ children }: PropsWithChildren) {
   )
 }
 
-/** A form that stays centred while it fits, scrolls when not, and keeps clear of the keyboard. */
+/** A centred form that scrolls when it doesn't fit, and stays above the keyboard. */
 export function AuthForm({ children }: PropsWithChildren) {
   return (
     <AboveKeyboard>

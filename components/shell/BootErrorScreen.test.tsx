@@ -6,7 +6,7 @@ let mockIsOffline = false
 jest.mock('@/lib/shell/connectivity', () => ({ useIsOffline: () => mockIsOffline }))
 jest.mock('@/lib/core/session/signOut', () => ({ signOutAndUnregisterPushToken: jest.fn() }))
 
-test('tries again once when the network is back, and not before', () => {
+test('retries once when the network is back, and not before', () => {
   const retry = jest.fn()
   const { rerender } = render(<BootErrorScreen onRetry={retry} />)
   const report = (isOffline: boolean) => {

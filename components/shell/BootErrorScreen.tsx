@@ -8,7 +8,7 @@ import { Icon } from '@/components/core/Icon'
 import { useIsOffline } from '@/lib/shell/connectivity'
 import { useSigningOut } from '@/lib/shell/signingOut'
 
-/** The app could not find out who uses it. It tries again by itself when the network is back. */
+/** Shown when the session or the profile couldn't be loaded. Retries when the network is back. */
 export function BootErrorScreen({ onRetry }: { onRetry: () => void }) {
   const { t } = useTranslation()
   const { signingOut, signOut } = useSigningOut()

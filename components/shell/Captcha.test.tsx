@@ -31,7 +31,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('a token answers the newest request; a puzzle on screen only takes longer', async () => {
+test('the token goes to the latest request, also after a puzzle was shown', async () => {
   const getToken = mount()
   const first = getToken()
   const second = getToken()
@@ -55,7 +55,7 @@ test.each([
   await expect(answer).resolves.toBeNull()
 })
 
-test('the time limit of an answered request leaves the next one alone', async () => {
+test('the timeout of a finished request does not end the next one', async () => {
   const getToken = mount()
   const first = getToken()
   jest.advanceTimersByTime(CAPTCHA_LIMIT_MS - 1)

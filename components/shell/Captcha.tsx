@@ -11,7 +11,7 @@ import {
 
 type WidgetMessage = Parameters<ComponentProps<typeof ConfirmHcaptcha>['onMessage']>[0]
 
-/** Shows nothing by itself; the widget covers the screen only while a token is on its way. */
+/** Invisible at first: the widget only covers the screen while a token is being requested. */
 export function Captcha({ ref }: { ref: Ref<CaptchaHandle> }) {
   const widget = useRef<ConfirmHcaptcha>(null)
   const answer = useRef<((token: string | null) => void) | null>(null)

@@ -33,7 +33,7 @@ afterEach(() => i18n.changeLanguage('zh-Hant'))
 
 const provide = () => renderHook(useCategories, { wrapper: CategoriesProvider }).result
 
-test('the backend adds its own categories after the built-in ones and they are kept', async () => {
+test('categories from the backend are added after the built-in ones, and cached', async () => {
   const rows = [row('late', 5), row('mn', 1, 'renamed'), row('modonghe', 1), row('early', null)]
   mockRead.mockResolvedValue({ data: rows, error: null })
   const result = provide()
@@ -44,7 +44,7 @@ test('the backend adds its own categories after the built-in ones and they are k
   expect(JSON.parse((await AsyncStorage.getItem('@categories_cache'))!)).toEqual(rows)
 })
 
-test('the kept list serves while the backend fails, and a retry shows as pending', async () => {
+test('the cached list is used while the backend fails, and a retry shows as pending', async () => {
   await AsyncStorage.setItem('@categories_cache', JSON.stringify([row('kept', 1)]))
   mockRead.mockResolvedValue({ data: null, error: { message: 'down' } })
   const result = provide()
@@ -63,7 +63,7 @@ test('the kept list serves while the backend fails, and a retry shows as pending
   expect(result.current.remote).toBe('ok')
 })
 
-test('a damaged copy is ignored', async () => {
+test('a corrupt cache is ignored', async () => {
   await AsyncStorage.setItem('@categories_cache', '{"rows":1}')
   mockRead.mockResolvedValue({ data: null, error: { message: 'down' } })
   const result = provide()
@@ -71,7 +71,7 @@ test('a damaged copy is ignored', async () => {
   expect(result.current.categories).toBe(STATIC_CATEGORIES)
 })
 
-test('labels follow the language where it has a name for the code', async () => {
+test('labels are translated if the language has a name for the code', async () => {
   expect(labelOf('modonghe')).toBe('摩動核')
   await i18n.changeLanguage('en')
   expect(['nendoroid', 'mafex', 'unknown_code'].map(labelOf)).toEqual([

@@ -7,7 +7,7 @@ interface ConsentCheckboxProps extends PropsWithChildren {
   checked: boolean
   onChange: (checked: boolean) => void
   disabled?: boolean
-  /** For screen readers, which read the text with its links apart from the box. */
+  /** The label of the box for screen readers, which read the text with its links separately. */
   label: string
 }
 

@@ -19,7 +19,7 @@ interface ConsentChoicesProps {
   children: ReactNode
 }
 
-/** The terms, which everyone has to accept, and the promotion that a member may allow. */
+/** Checkboxes for the terms, which are required, and for promotion, which is optional. */
 export function ConsentChoices({
   form,
   termsDisabled,

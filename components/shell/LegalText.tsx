@@ -4,12 +4,12 @@ import { Linking, Text } from 'react-native'
 
 interface LegalTextProps {
   text: 'signIn.consent' | 'onboarding.agree' | 'reconsent.agree'
-  /** What its tagged words open. */
+  /** The URLs of the linked documents. */
   documents: { terms: string; privacy: string }
   age?: number
 }
 
-/** A sentence whose words for the terms and the privacy policy open them; goes inside a `Text`. */
+/** A sentence with links to the terms and the privacy policy. Must be inside a `Text`. */
 export function LegalText({ text, documents, age }: LegalTextProps) {
   const { t } = useTranslation('auth')
   return (
@@ -37,5 +37,5 @@ function DocumentLink({ url, children }: PropsWithChildren<{ url: string }>) {
   )
 }
 
-/** In the system's browser. */
+/** Opens a document in the system's browser. */
 export const openDocument = (url: string) => void Linking.openURL(url).catch(() => {})

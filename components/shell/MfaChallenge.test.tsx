@@ -53,7 +53,7 @@ async function enterCode() {
   await press(i18n.t('auth:mfa.verify'))
 }
 
-test('the verified authenticator is asked, not one that was never set up', async () => {
+test('the code is checked against the verified authenticator, not an unfinished one', async () => {
   const others = [
     { id: 'mobile', factor_type: 'phone', status: 'verified' },
     { id: 'left over', factor_type: 'totp', status: 'unverified' },
@@ -67,7 +67,7 @@ test('the verified authenticator is asked, not one that was never set up', async
   expect(useSessionStore.getState()).toMatchObject({ mfaRequired: false, profile: { id: 'mei' } })
 })
 
-test('after an accepted code, a profile that fails is tried again without another code', async () => {
+test('if the profile fails to load after an accepted code, a retry needs no new code', async () => {
   mockProfile.mockResolvedValueOnce(unanswered)
   await enterCode()
   expect(isInside()).toBe(false)
@@ -77,7 +77,7 @@ test('after an accepted code, a profile that fails is tried again without anothe
   expect(mockAuth.mfa.challengeAndVerify).toHaveBeenCalledTimes(1)
 })
 
-test('whoever signs out while the profile loads stays out', async () => {
+test('a member who signs out while the profile loads stays signed out', async () => {
   mockProfile.mockImplementation(async () => {
     beginAs(people.visitor)
     return found
@@ -86,13 +86,13 @@ test('whoever signs out while the profile loads stays out', async () => {
   expect(useSessionStore.getState()).toMatchObject({ session: null, profile: null })
 })
 
-test('somebody without a profile gets in, to choose one', async () => {
+test('a member without a profile gets in, to create one', async () => {
   mockProfile.mockResolvedValue({ data: null, error: { code: 'PGRST116' } })
   await enterCode()
   expect(isInside()).toBe(true)
 })
 
-test('an authenticator that support has removed is no longer asked for', async () => {
+test('no code is needed after support has removed the authenticator', async () => {
   mockAuth.mfa.listFactors.mockResolvedValue(factors())
   await enterCode()
   expect(isInside()).toBe(true)
@@ -129,7 +129,7 @@ test.each([
   screen.getByDisplayValue('123456')
 })
 
-test('without the authenticator only signing out is left, and a failure of it is told', async () => {
+test('without the authenticator, one can only sign out, and a failure is shown', async () => {
   mockSignOut.mockRejectedValue(new Error('boom'))
   render(<MfaChallenge />)
   await press(i18n.t('auth:mfa.lostAuthenticator'))

@@ -8,11 +8,11 @@ import { useIsOffline } from '@/lib/shell/connectivity'
 const HEIGHT = 18
 
 interface OfflineBannerProps extends PropsWithChildren {
-  /** The member's profile could not be read again yet. */
+  /** Whether loading the session is still being retried after a temporary failure. */
   revalidating: boolean
 }
 
-/** Tells below the status bar that there is no network; the screens move down to make room. */
+/** Shows below the status bar that the app is offline. The screens move down to make room. */
 export function OfflineBanner({ revalidating, children }: OfflineBannerProps) {
   const { t } = useTranslation()
   const { top } = useInsets()

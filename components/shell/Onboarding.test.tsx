@@ -76,7 +76,7 @@ test('the answers are saved, and the member is let in', async () => {
   expect(alert).not.toHaveBeenCalled()
 })
 
-test('a name that somebody else was faster to take has to be changed', async () => {
+test('a username that somebody else has just taken must be changed', async () => {
   mockWork.answers[COMPLETE] = { error: { code: '23505', message: 'duplicate key' } }
   await fillIn()
   await finish()
@@ -87,7 +87,7 @@ test('a name that somebody else was faster to take has to be changed', async () 
   expect(finishButton()).toBeEnabled()
 })
 
-test('whose account another phone has deleted is told so, and signed out', async () => {
+test('a member whose account was deleted on another device is told so and signed out', async () => {
   const message = 'insert on table "profiles" violates foreign key constraint "profiles_id_fkey"'
   mockWork.answers[COMPLETE] = { error: { code: '23503', message } }
   await fillIn()
@@ -100,7 +100,7 @@ test.each([
   ['a refused answer', COMPLETE, { error: { code: '22023', message: 'ONBOARDING_INVALID_CITY' } }],
   ['a profile that fails to load', 'get_my_profile', { error: { message: 'timeout' } }],
   ['the profile of somebody else', 'get_my_profile', { data: profileOf('ken') }],
-])('%s is told and can be tried again', async (_name, call, answer) => {
+])('%s is reported and can be retried', async (_name, call, answer) => {
   mockWork.answers[call] = answer
   await fillIn()
   await finish()
@@ -109,7 +109,7 @@ test.each([
   expect(finishButton()).toBeEnabled()
 })
 
-test('whoever signed out meanwhile hears nothing', async () => {
+test('a member who has signed out in the meantime sees no error', async () => {
   mockWork.answers[COMPLETE] = { error: { message: 'Auth operation expired' } }
   await fillIn()
   mockWork.state.isCurrent = false
@@ -118,7 +118,7 @@ test('whoever signed out meanwhile hears nothing', async () => {
   expect(useSessionStore.getState().profile).toBeNull()
 })
 
-test('a name is checked once the typing pauses; a check that fails leaves it to the backend', async () => {
+test('a username is checked when typing pauses, and may be sent if the check fails', async () => {
   await fillIn()
   mockNames.mockClear()
   await typeName('not-a-name')

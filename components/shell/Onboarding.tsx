@@ -17,7 +17,7 @@ import { ConsentChoices } from '@/components/shell/ConsentChoices'
 import { LegalText } from '@/components/shell/LegalText'
 import { UsernameField } from '@/components/shell/UsernameField'
 
-/** The few things that a newcomer chooses before taking part. */
+/** The form that new members complete after they have signed in for the first time. */
 export function Onboarding() {
   const userId = useSessionStore((state) => state.session?.user.id)
   return <OnboardingForm key={userId ?? 'signed-out'} />
@@ -63,7 +63,7 @@ function OnboardingForm() {
             onSelect={form.toggleCategory}
             variant="accent"
             size="md"
-            // Half a row shows that there is more to scroll to.
+            // Cuts the last visible row in half, to show that there is more to scroll to.
             maxHeight={284}
           />
         </View>

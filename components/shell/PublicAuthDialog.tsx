@@ -12,7 +12,7 @@ import { usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'
 
 const MAX_HEIGHT = 760
 
-/** Lets a visitor sign in over the page they read; mounted once, by the root layout. */
+/** A dialog to sign in without leaving the current page. Mounted once, by the root layout. */
 export function PublicAuthDialog() {
   const router = useRouter()
   const { t } = useTranslation('auth')
@@ -24,7 +24,7 @@ export function PublicAuthDialog() {
   useEffect(() => {
     if (!intent || loading || !session) return
     handoff()
-    // A ready member goes on from the sign-in screen to what they were about to do.
+    // Without a due step, the sign-in screen sends the member on to what they were about to do.
     router.push(`/(auth)/${dueSignInStep({ mfaRequired, profile }) ?? 'sign-in'}`)
   }, [intent, session, loading, profile, mfaRequired, handoff, router])
 

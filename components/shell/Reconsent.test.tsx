@@ -55,7 +55,7 @@ test.each([true, false])('the new terms are accepted, promotion allowed: %s', as
   expect(useSessionStore.getState().profile?.tos_version).toBe(TOS_VERSION)
 })
 
-test('an agreement that may not be recorded keeps the member here', async () => {
+test('if it is unclear whether the agreement was recorded, the member stays here', async () => {
   mockWork.answers.get_my_profile = { data: profileOf('ken') }
   await open()
   tick(t('onboarding.minimal.consentLabel'))
@@ -65,7 +65,7 @@ test('an agreement that may not be recorded keeps the member here', async () => 
   expect(button(t('reconsent.accept'))).toBeEnabled()
 })
 
-test('a standing permission can be withdrawn here, which also clears the new one', async () => {
+test('an existing permission can be withdrawn here, which also unticks the new one', async () => {
   permission(true)
   await open()
   tick(t('socialPromotion.affirmation'))
@@ -75,7 +75,7 @@ test('a standing permission can be withdrawn here, which also clears the new one
   expect(screen.getByRole('checkbox', { name: t('socialPromotion.affirmation') })).not.toBeChecked()
 })
 
-test('in the settings, a permission is granted by adults only', async () => {
+test('in the settings, only adults can grant the permission', async () => {
   await open(<SocialPromotionSettings />)
   screen.getByText(t('socialPromotion.disabled'))
   expect(button(t('socialPromotion.enable'))).toBeDisabled()

@@ -27,7 +27,7 @@ function Screen() {
   return <Text>{`mounted ${number}`}</Text>
 }
 
-test('a screen mounts only for those who may see it, and anew for each member', () => {
+test('a screen only mounts for those who may see it, and remounts for another member', () => {
   signIn(null)
   render(
     <TabScreenLayout route={{ name: 'profile' }}>

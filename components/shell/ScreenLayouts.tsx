@@ -11,10 +11,10 @@ interface ScreenLayoutProps extends PropsWithChildren {
   route: { name: string; params?: object }
 }
 
-/** Around every screen of the root stack. */
+/** Wraps every screen of the root stack. */
 export function RootScreenLayout({ children, route }: ScreenLayoutProps) {
   useEffect(endTap, [])
-  // Shows nothing and leads on to the tabs, which anybody may open.
+  // This screen only redirects to the tabs, which anybody may open.
   if (route.name === '+not-found') return children
   return (
     <GuestScreenBoundary route={route} kind="root">
@@ -24,7 +24,7 @@ export function RootScreenLayout({ children, route }: ScreenLayoutProps) {
   )
 }
 
-/** Around every tab. */
+/** Wraps every tab. */
 export function TabScreenLayout({ children, route }: ScreenLayoutProps) {
   return (
     <GuestScreenBoundary route={route} kind="tab">
@@ -33,7 +33,7 @@ export function TabScreenLayout({ children, route }: ScreenLayoutProps) {
   )
 }
 
-/** Mounts a screen only for those who may see it, and anew for each member. */
+/** Mounts a screen only for those who may see it, and remounts it for another member. */
 function GuestScreenBoundary({
   children,
   route,

@@ -37,13 +37,13 @@ import { CodeStep, EmailStep } from '@/components/shell/SignInSteps'
 const RESEND_WAIT_S = 60
 
 interface SignInProps {
-  /** In place of leaving for the tabs. */
+  /** Called when the visitor wants to browse without an account. By default, the tabs open. */
   onBrowse?: () => void
-  /** Why to sign in, in place of the tagline. */
+  /** Why the visitor should sign in. Replaces the tagline. */
   contextHint?: string
 }
 
-/** The one way into an account. Once signed in, the app itself takes the member on. */
+/** The form to sign in or to sign up. `useRouteGating` then opens the next screen. */
 export function SignIn({ onBrowse, contextHint }: SignInProps) {
   const { t } = useTranslation(['auth', 'common'])
   const router = useRouter()
@@ -51,7 +51,7 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
   const [email, setEmail] = useState('')
   const [code, setCode] = useState('')
   const [step, setStep] = useState<'email' | 'code'>('email')
-  /** With a code, or with an outside account; also until the member's profile is there. */
+  /** In progress: a code by email, or an external account. Kept until the profile has loaded. */
   const [busy, setBusy] = useState<'code' | 'account'>()
   const countdown = useResendCountdown((stored) =>
     setEmail((typed) => (typed.trim() ? typed : stored)),

@@ -16,7 +16,7 @@ interface EmailStepProps {
   email: string
   onChange: (email: string) => void
   busy?: 'code' | 'account'
-  /** Until another code can be asked for. */
+  /** Seconds until another code can be requested. */
   seconds: number
   onSend: () => void
   onHaveCode: () => void

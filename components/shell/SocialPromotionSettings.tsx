@@ -10,7 +10,7 @@ import { TextLink } from '@/components/core/TextLink'
 import { SocialPromotionConsent } from '@/components/shell/SocialPromotionConsent'
 
 interface SocialPromotionSettingsProps {
-  /** Shows only a permission that can be withdrawn, and nothing without one. */
+  /** Only lets the member withdraw a permission, and renders nothing if there is none. */
   withdrawalOnly?: boolean
   disabled?: boolean
   onBusyChange?: (busy: boolean) => void

@@ -27,7 +27,7 @@ export function UsernameField({ value, onChange, status }: UsernameFieldProps) {
         autoCorrect={false}
         right={<StatusMark status={status} />}
       />
-      {/* Keeps its line, so that the form stays still while a name is checked. */}
+      {/* Always takes up a line, so that the form doesn't jump while a name is checked. */}
       <Text
         accessibilityLiveRegion="polite"
         className={`min-h-[18px] text-xs ${status === 'available' ? 'text-accent' : 'text-heart'}`}

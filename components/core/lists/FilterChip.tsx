@@ -5,17 +5,17 @@ import { tapOnce } from '@/lib/core/screens/tapOnce'
 
 interface FilterChipProps {
   label: string
-  /** The filter is set: a press takes it away. */
+  /** The filter is set, and pressing the chip clears it. */
   isSet: boolean
-  /** Its colour while it is set, if not the accent. */
+  /** The chip's colour while the filter is set. By default, the accent colour. */
   color?: string
   accessibilityLabel?: string
-  /** Whether what the chip opens is open. */
+  /** Whether the options that the chip opens are visible. */
   expanded?: boolean
   onPress: () => void
 }
 
-/** Dashed while there is nothing to filter by, filled and with a close mark once there is. */
+/** A chip for one filter: dashed while it isn't set, filled and with a close icon once it is. */
 export function FilterChip({
   label,
   isSet,

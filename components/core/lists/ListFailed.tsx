@@ -6,7 +6,7 @@ interface ListFailedProps {
   query: { refetch: () => unknown; isFetching: boolean }
 }
 
-/** In place of a list of which nothing could be read. */
+/** Shown instead of a list that couldn't be loaded. */
 export const ListFailed = ({ title, hint, query }: ListFailedProps) => (
   <PageNotice
     kind="failed"

@@ -8,13 +8,13 @@ import { tapOnce } from '@/lib/core/screens/tapOnce'
 
 interface ListFooterProps {
   query: Parameters<typeof listEnd>[0]
-  /** What to tap after a page failed. */
+  /** The text to tap after the next page failed to load. */
   retryMore?: string
-  /** Offers the next page. */
+  /** Adds a button that loads the next page. */
   hasButton?: boolean
 }
 
-/** Below the last row: the next page on its way, or what became of it. */
+/** Below the last row: a spinner, a retry after a failure, or a button for the next page. */
 export function ListFooter({ query, retryMore, hasButton = false }: ListFooterProps) {
   const { t } = useTranslation()
   const end = listEnd(query)
@@ -41,7 +41,7 @@ export function ListFooter({ query, retryMore, hasButton = false }: ListFooterPr
   )
 }
 
-/** A failure beside what stands, and the way to try again; the sentence may be the list's own. */
+/** Tells that a request failed, and retries on a tap. `text` replaces the default message. */
 export function RetryLine({ text, onPress }: { text?: string; onPress: () => void }) {
   const { t } = useTranslation()
   return (

@@ -29,7 +29,7 @@ const barOffset = () => getAnimatedStyle(screen.getByTestId('bar') as never).tra
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-test('what replaces a list that was scrolled down brings the header back', () => {
+test('the header comes back when something else replaces a scrolled list', () => {
   render(<Screen hasFailed={false} />)
   fireEvent.scroll(screen.getByTestId('list'), { nativeEvent: { contentOffset: { x: 0, y: 900 } } })
   settle()

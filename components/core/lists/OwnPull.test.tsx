@@ -6,7 +6,7 @@ import { OwnPull } from '@/components/core/lists/OwnPull'
 
 afterEach(() => onlineManager.setOnline(true))
 
-test('the indicator of a pull goes while there is no network, and when the read is over', async () => {
+test('the refresh indicator hides while offline, and when the refresh is over', async () => {
   let finish = () => {}
   const read = new Promise<void>((resolve) => {
     finish = resolve

@@ -12,8 +12,8 @@ interface OwnPullProps extends Omit<RefreshControlProps, 'refreshing' | 'onRefre
 }
 
 /**
- * Pulling down reads again; the indicator shows for the member's own pulls only, and not while they
- * wait for the network.
+ * Pull-to-refresh. Its indicator shows only for the member's own pulls, not for refetches in the
+ * background, and not while offline.
  */
 export function OwnPull({ onRefresh, ...control }: OwnPullProps) {
   const { accent, surface } = useThemeColors()

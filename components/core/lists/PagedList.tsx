@@ -9,24 +9,24 @@ import { useInsets } from '@/lib/core/theme'
 
 interface PagedListProps<Item> extends Omit<PagedRows<Item>, 'query' | 'rows'> {
   ref?: Ref<FlashListRef<Item>>
-  /** Its data are the rows of all pages, in one list. */
+  /** Its `data` holds the rows of all pages in one list. */
   query: UseInfiniteQueryResult<Item[]>
-  /** In place of them, for lists that mix in others. */
+  /** Replaces `query.data`, for lists that add rows from elsewhere. */
   rows?: readonly Item[]
   renderItem: ListRenderItem<Item>
-  /** Tells the rows apart, if not their `id`. */
+  /** Returns the unique key of a row. By default, its `id`. */
   keyOf?: (item: Item) => string
   columns?: number
   /** Rows from edge to edge instead of cards with room around them. */
   flush?: boolean
-  /** Pages above the reader go while others come below: the row in view stays where it is. */
+  /** Keeps the row in view in place while pages above it are dropped. */
   holdsPlace?: boolean
 }
 
-/** The edges of a page, less the room that each card has around itself. */
+/** The horizontal padding of a page, minus the padding around each card. */
 const EDGE = 10
 
-/** A page's list that is read page by page. What stands, stays: a failure only adds a line to it. */
+/** A list that is loaded page by page. After a failure it keeps its rows and offers a retry. */
 export function PagedList<Item>({
   ref,
   query,

@@ -1,12 +1,15 @@
 import { View, type LayoutChangeEvent, type ViewProps } from 'react-native'
 
-/** The place of a row. A row may tell its size right after it has left, which the list takes for a fault. */
+/**
+ * The container of a row. A row may report its layout right after it was removed, and the list then
+ * throws an error, which is ignored here.
+ */
 export function RowCell({ onLayout, ...cell }: ViewProps) {
   const report = (event: LayoutChangeEvent) => {
     try {
       onLayout?.(event)
     } catch {
-      // The list has measured the rows that are left.
+      // The remaining rows have been measured.
     }
   }
   return <View {...cell} onLayout={report} />

@@ -3,16 +3,16 @@ import { ScrollView, useWindowDimensions } from 'react-native'
 
 import { useInsets } from '@/lib/core/theme'
 
-/** The part of the window that a sheet of rows may cover, and what of that its header takes. */
+/** The part of the window's height that the sheet may cover, and the height of its header. */
 const COVERED = 0.7
 const HEADER_HEIGHT = 72
 
 interface SheetRowsProps extends PropsWithChildren {
-  /** When less than half of what is visible is left to scroll. */
+  /** Called when less than half of the visible height is left to scroll. */
   onEndReached?: () => void
 }
 
-/** Rows of a sheet that `scrollsItself` and leaves the screen behind it in view. */
+/** The rows of a `Sheet` that `scrollsItself`. They leave part of the screen behind it visible. */
 export function SheetRows({ onEndReached, children }: SheetRowsProps) {
   const { height } = useWindowDimensions()
   const { bottom } = useInsets()

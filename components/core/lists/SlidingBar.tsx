@@ -11,11 +11,11 @@ const OVER_LIST = { position: 'absolute', top: 0, right: 0, left: 0 } as const
 interface SlidingBarProps extends PropsWithChildren {
   header: Pick<SlidingHeader, 'bar'>
   className: string
-  /** For a ground of its own. */
+  /** For another background colour. */
   style?: StyleProp<ViewStyle>
 }
 
-/** Lies over the top of a list. The strip under the status bar stays when it slides away. */
+/** A bar over the top of a list. When it slides away, a strip behind the status bar remains. */
 export function SlidingBar({ header: { bar }, className, style, children }: SlidingBarProps) {
   const { top } = useInsets()
   const column = useDesktopColumn()

@@ -14,7 +14,7 @@ const wrapper = ({ children }: { children: ReactNode }) => (
   <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
 )
 
-test('at its end, a list reads on until a page adds a row', async () => {
+test('at the end of the list, pages are loaded until one adds a row', async () => {
   const { result } = renderHook(
     () => {
       const query = useInfiniteQuery({

@@ -25,22 +25,22 @@ const WIDE = 16 / 9
 
 interface FullscreenImageViewerProps {
   images: readonly CarouselMediaItem[]
-  /** The page to open at; null while closed. Taken when the viewer opens. */
+  /** The page to open at; null while closed. Only used when the viewer opens. */
   initialIndex: number | null
-  /** The owner then sets `initialIndex` to null. */
+  /** The parent must then set `initialIndex` to null. */
   onClose: () => void
   bucket?: PublicBucket | PrivateBucket
-  /** For pictures without a public address. */
+  /** Returns the URL of a picture that has no public one. */
   resolveUri?: (image: CarouselImage) => string | null | undefined
   caption?: string | null
 }
 
-/** Photos and videos one by one over the whole window. */
+/** Shows photos and videos one at a time in full screen. */
 export function FullscreenImageViewer({ initialIndex, ...viewer }: FullscreenImageViewerProps) {
   return (
     <DarkModal visible={initialIndex !== null} transparent onRequestClose={viewer.onClose}>
       {initialIndex !== null && (
-        // A window of its own needs its own root for gestures.
+        // On Android, a modal needs its own root view for gestures.
         <GestureHandlerRootView style={{ flex: 1 }}>
           <OpenViewer {...viewer} startIndex={initialIndex} />
         </GestureHandlerRootView>
@@ -60,7 +60,7 @@ function OpenViewer(props: OpenViewerProps) {
   const { right } = useInsets()
   const [page, setPage] = useState(startIndex)
   const [opened, setOpened] = useState({ width, page })
-  // The pager starts anew, on the page in view, when the window turns.
+  // When the phone is rotated, the pager is mounted again at the current page.
   if (opened.width !== width) setOpened({ width, page })
 
   const current = images[page]
@@ -89,7 +89,7 @@ function OpenViewer(props: OpenViewerProps) {
         <Animated.View testID="viewer-pages" style={[{ width, height }, pageStyle]}>
           <FlatList
             key={width}
-            // Browsers would take the drag that closes the viewer for scrolling.
+            // Browsers would treat the drag that closes the viewer as scrolling.
             className="web:touch-pan-x"
             horizontal
             pagingEnabled
@@ -119,7 +119,7 @@ function OpenViewer(props: OpenViewerProps) {
                     source={addressOf(item)}
                     contentFit="contain"
                     transition={120}
-                    // Whole, since it may be looked at four times as large.
+                    // Full resolution, because the photo can be zoomed up to four times.
                     allowDownscaling={false}
                     style={{ width, height }}
                   />
@@ -178,7 +178,7 @@ function ViewerCaption({ text }: { text: string }) {
   )
 }
 
-/** Controls that leave the photo to itself some time after they were last shown. */
+/** Fades the controls out some time after they were last shown. */
 function useFadingControls() {
   const opacity = useSharedValue(1)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

@@ -73,7 +73,7 @@ test('a reel that appears in time stays, whatever the script says later', () => 
   expect(screen.getByLabelText(SHOWN)).toBeTruthy()
 })
 
-test('one that does not is given up, and tried again as a new page', () => {
+test('a reel that does not appear in time fails, and a retry loads a new page', () => {
   render(reel())
   send('script-ready')
   const channel = channelOf(page())
@@ -89,7 +89,7 @@ test('one that does not is given up, and tried again as a new page', () => {
   expect(screen.getByText(FAILED)).toBeTruthy()
 })
 
-test('the page lives in view and in the foreground only', () => {
+test('the page is only mounted while it is in view and the app is in the foreground', () => {
   render(reel('C1', false))
   expect(mockPages).toHaveLength(0)
   screen.rerender(reel())
@@ -118,7 +118,7 @@ test.each([
   expect(open.mock.calls).toEqual(opens ? [[url]] : [])
 })
 
-test('when the system has nothing to open Instagram with, the reader is told', async () => {
+test('a message appears when the system cannot open Instagram', async () => {
   render(reel())
   open.mockRejectedValueOnce(new Error('no app'))
   await act(async () => void asks('https://www.instagram.com/someone/'))

@@ -13,7 +13,7 @@ import {
   type InstagramReel,
 } from '@/lib/core/media/instagramReels'
 
-/** A reel that has not appeared by then won't. */
+/** After this time, a reel that hasn't appeared counts as failed. */
 const TIMEOUT_MS = 20_000
 
 export type ReelStatus = ReelPageStatus | 'loading' | 'timeout'

@@ -15,14 +15,14 @@ interface InstagramReelPrototypeProps {
   reel: InstagramReel
   height: number
   onStatus: (status: ReelPageStatus) => void
-  /** A link inside the page that leads out of it. */
+  /** Called when a link in the page leads away from it. */
   onExternalLink: (url: string) => void
 }
 
-/** The page of one reel, kept to that reel. */
+/** A web view with one reel, which can't navigate to other pages. */
 export function InstagramReelPrototype(props: InstagramReelPrototypeProps) {
   const { reel, height, onStatus, onExternalLink } = props
-  // Messages of an earlier page carry another channel.
+  // Distinguishes this page's messages from those of an earlier page.
   const [channel] = useState(() => `ig-${Math.random().toString(36).slice(2)}`)
   const [html] = useState(() => buildInstagramReelDocument(reel, channel))
 

@@ -2,21 +2,21 @@ import { InstagramEmbed, type ReelStatus } from '@/components/core/media/Instagr
 import { YoutubeEmbed } from '@/components/core/media/YoutubeEmbed'
 
 interface PostVideoEmbedProps {
-  /** YouTube's unless it says "instagram". */
+  /** Anything but "instagram" means YouTube. */
   provider?: string | null
   videoId: string
   width: number
   /** Width over height. */
   aspectRatio: number
-  /** The video may load its player. */
+  /** Whether the video may load its player. */
   active: boolean
   /** Part of a sensitive post that the reader has not revealed. */
   blurred: boolean
   /** An upright YouTube video. */
   isShort: boolean
-  /** Reels only: every step of loading. */
+  /** Instagram only: called at every step of loading. */
   onStatus?: (status: ReelStatus) => void
-  /** Reels only: opens an Instagram address in place of the system. */
+  /** Instagram only: opens a link. By default, the system opens it. */
   onExternalLink?: (url: string) => void | Promise<void>
 }
 

@@ -42,7 +42,7 @@ export function TapLayer({ label, onSingleTap, onDoubleTap, children }: TapLayer
         accessible
         accessibilityRole="button"
         accessibilityLabel={label}
-        // Screen readers act without touching.
+        // Screen readers trigger an action instead of a touch.
         accessibilityActions={[{ name: 'activate' }]}
         onAccessibilityAction={onSingleTap}
       >
