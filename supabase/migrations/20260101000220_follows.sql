@@ -1,4 +1,4 @@
--- Whom members follow, and the bells they set.
+-- Follows, and bells: members set them to be notified about new posts of a member or in a category.
 
 -- Follows ---------------------------------------------------------------------------------------
 
@@ -22,8 +22,8 @@ create policy own_delete on public.follows for delete to authenticated
 create trigger guard_write before insert on public.follows
   for each row execute function private.guard_write('follow');
 
--- Trigger: refuses a follow across a block and tells the followed member. It runs after the
--- insert, so that an existing follow still answers as such.
+-- Trigger: refuses to follow across a block, and notifies the followed member. It runs after the
+-- insert, so that following somebody twice fails as a duplicate, which the app accepts as success.
 create function private.follow_added() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

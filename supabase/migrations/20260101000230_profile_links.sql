@@ -1,4 +1,4 @@
--- The outside accounts that a member shows on the profile, one a site.
+-- Links to a member's accounts on other sites, shown on the profile. One per site.
 
 create table public.profile_links (
   user_id uuid not null references public.profiles (id) on delete cascade,
@@ -17,8 +17,8 @@ create table private.profile_link_locks (
   created_at timestamptz not null default now()
 );
 
--- The address of a profile page, null when the site has no such handle. The app opens an address
--- only in exactly this form, so its hosts must be the same.
+-- The URL of a profile page, or null if the handle is not valid for the site. The app only opens
+-- URLs of exactly this form, so it must use the same hosts.
 create function private.profile_link_url(p_provider text, p_handle text) returns text
 language sql immutable set search_path = '' as $$
   select case
@@ -38,7 +38,7 @@ language sql immutable set search_path = '' as $$
   end
 $$;
 
--- Replaces the caller's links by `[{provider, handle}]` and answers the stored ones.
+-- Replaces the caller's links with `[{provider, handle}]` and returns the stored ones.
 create function public.set_profile_links(p_links jsonb)
 returns table (provider text, handle text, url text)
 language plpgsql security definer set search_path = '' as $$

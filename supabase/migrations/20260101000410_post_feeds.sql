@@ -1,9 +1,11 @@
--- Feeds and discover: which posts come in which order, and the forms in which they are read.
+-- Feeds and discover: which posts a list shows, in which order, and the formats in which they are
+-- returned.
 
--- Forms -----------------------------------------------------------------------------------------
+-- Formats ---------------------------------------------------------------------------------------
 
--- Posts in the order of the ids, as feed and detail show them. Row rules do not apply here: callers
--- pass only ids that the reader may see. Proposals for the catalog show to their author alone.
+-- Returns posts with everything that feed and detail screens show, in the order of the ids. RLS
+-- does not apply here: callers pass only ids that the reader may see. Catalog items that are not
+-- approved are included only for the member who proposed them.
 create function private.feed_items(p_ids uuid[]) returns table (id uuid, item jsonb)
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -69,13 +71,12 @@ begin
 end
 $$;
 
--- Orders ----------------------------------------------------------------------------------------
+-- Sort orders -----------------------------------------------------------------------------------
 
--- The posts that a list may show, with the time by which it sorts them. Null filters mean none.
--- Profile-only posts belong to their author's own list.
--- Without settings of its own, this function becomes part of the query that calls it, so that its
--- order and filters find their index, and posts are only joined where a filter asks for them: callers
--- plan anew for each set of filters.
+-- The posts that a list may show, with the time to sort them by. Null filters are ignored.
+-- Profile-only posts appear only in lists of one author.
+-- The function has no `set` clause, so that Postgres can inline it into the calling query and use
+-- the matching index. Callers set `force_custom_plan`, to get a plan for the filters in use.
 create function private.listed_posts(
   p_sort text, p_left_out uuid[], p_cat text, p_search text, p_scale text,
   p_post_type text default null, p_author uuid default null, p_sale_only boolean default false
@@ -97,8 +98,8 @@ language sql stable as $$
     and (not p_sale_only or p.for_sale)
 $$;
 
--- Authors whose posts a member's list leaves out: those behind a block and, where no filter is
--- set, the news account, which the app mixes in by itself.
+-- The authors whose posts a list leaves out: members with a block between them and the caller and,
+-- if there is no filter, the news account, whose posts the app adds by itself.
 create function private.left_out_authors(p_filtered boolean) returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select case
@@ -109,8 +110,9 @@ language sql stable security definer set search_path = '' as $$
   end
 $$;
 
--- A random order that the seed fixes. It walks the stored shuffled order from a point that the
--- seed picks, round to that point again, and mixes every 30 posts on the way by the seed.
+-- A page of post ids in a random order that depends only on the seed. It reads the stored `shuffle`
+-- order from a starting point that the seed determines, continues from the beginning after the end,
+-- and then shuffles each stretch of 30 posts by the seed.
 create function private.random_post_ids(
   p_seed text, p_limit integer, p_offset integer, p_left_out uuid[], p_cat text, p_search text,
   p_scale text, p_post_type text default null, p_author uuid default null,
@@ -122,7 +124,7 @@ declare
   v_stretch constant integer := 30;
   v_start constant double precision :=
     ('x' || left(md5(p_seed), 8))::bit(32)::bigint / 4294967296.0;
-  -- The walk goes on to the end of the stretch in which the page ends.
+  -- Reads on to the end of the stretch that contains the last post of the page.
   v_steps constant integer := ((p_offset + p_limit - 1) / v_stretch + 1) * v_stretch;
   v_walk uuid[];
 begin
@@ -152,7 +154,7 @@ begin
 end
 $$;
 
--- The most rows that a call may ask for.
+-- The number of rows to return: the requested or the default one, from 1 to `p_most`.
 create function private.page_size(p_limit integer, p_default integer, p_most integer) returns integer
 language sql immutable set search_path = '' as $$
   select least(greatest(coalesce(p_limit, p_default), 1), p_most)
@@ -204,8 +206,8 @@ $$;
 grant execute on function public.get_discover_sorted_posts_keyset(text, integer, timestamptz, uuid)
   to authenticated;
 
--- A page of the newest posts as tiles. A procedure, because the table's row rules are checked before
--- an `ilike`, which then can't use its index.
+-- A page of the newest posts as tiles. This is a database function because RLS policies are checked
+-- before an `ilike`, which then can't use its index.
 create function public.get_discover_new_posts(
   p_limit integer, p_cat text default null, p_search text default null, p_scale text default null,
   p_cursor_created timestamptz default null, p_cursor_id uuid default null
@@ -262,7 +264,7 @@ $$;
 grant execute on function public.get_discover_hot_posts(text, text, integer, text) to authenticated;
 
 -- The posts among these ids that the caller may see, with the caller's own like and save. It runs
--- as the caller, so that the row rules choose.
+-- with the caller's rights, so that RLS selects the posts.
 create function public.get_feed_posts_by_ids(p_ids uuid[]) returns jsonb
 language plpgsql stable set search_path = '' as $$
 declare
@@ -284,8 +286,8 @@ end
 $$;
 grant execute on function public.get_feed_posts_by_ids(uuid[]) to authenticated;
 
--- The last count of posts by category. Like a ranking, it serves for a hundred times as long as its
--- making took, so that reading it costs the same in a small community and in a large one.
+-- The cached number of posts per category. It is valid for 100 times as long as it took to compute,
+-- so that computing it never takes more than about 1 % of the time, however large the community is.
 create table private.category_usage (
   counts jsonb not null,
   expires_at timestamptz not null

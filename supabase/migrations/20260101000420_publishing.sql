@@ -1,7 +1,7 @@
 -- Publishing and editing posts, their sale marking and pinned order, editing comments.
 
--- What a post may hold. The app knows these refusals by their words. An image that the edited post
--- holds already may keep its missing size.
+-- Validates the content of a post. The app recognises these errors by their messages. Images that
+-- the edited post contains already may lack a width and height.
 create function private.assert_post_content(
   p_images jsonb, p_tags uuid[], p_videos jsonb, p_scale text, p_edited_post uuid default null
 ) returns void
@@ -87,7 +87,8 @@ language sql security definer set search_path = '' as $$
   from unnest(p_tags) with ordinality as tags (item, place);
 $$;
 
--- Publishes a post with everything that belongs to it. The same call again answers the same post.
+-- Publishes a post with its images, videos and tags. Idempotent: a repeated call returns the same
+-- post.
 create function public.create_post_with_media(
   p_caption text, p_post_type text, p_categories text[], p_is_nsfw boolean, p_profile_only boolean,
   p_images jsonb, p_tag_ids uuid[], p_videos jsonb, p_scale text
@@ -141,8 +142,8 @@ begin
 end
 $$;
 
--- Replaces the content of the caller's post. `p_contest_ack` names the contests whose consequences
--- the caller accepts.
+-- Replaces the content of the caller's post. `p_contest_ack` lists the contests for which the
+-- caller has agreed that the edit withdraws the entry or ends its display.
 create function public.update_post_with_media_v2(
   p_contest_ack uuid[], p_post_id uuid, p_caption text, p_categories text[], p_is_nsfw boolean,
   p_profile_only boolean, p_images jsonb, p_tag_ids uuid[], p_videos jsonb, p_scale text
@@ -173,7 +174,8 @@ begin
     raise exception '這則貼文已被下架，不能再新增或更換圖片';
   end if;
 
-  -- Another phone may have taken a picture out of the post and deleted it since the form opened.
+  -- Another device may have removed a picture from the post and deleted its file since the form was
+  -- opened.
   if exists (
     select from jsonb_array_elements(p_images) as image
     where not exists (
@@ -186,7 +188,7 @@ begin
     raise exception 'image path must be under your own folder: picture gone' using errcode = '22023';
   end if;
 
-  -- The old version, compared with the new one in the same form.
+  -- Compares the old version with the new one.
   select item into v_old_item from private.feed_items(array[p_post_id]);
   v_images_changed := (
     select jsonb_agg(jsonb_build_array(image -> 'storage_path', image -> 'crop') order by place)
@@ -233,7 +235,7 @@ begin
 end
 $$;
 
--- The same from a caller who knows of no contests.
+-- Like update_post_with_media_v2(), for callers that don't know about contests.
 create function public.update_post_with_media(
   p_post_id uuid, p_caption text, p_categories text[], p_is_nsfw boolean, p_profile_only boolean,
   p_images jsonb, p_tag_ids uuid[], p_videos jsonb, p_scale text
@@ -245,7 +247,7 @@ language sql security definer set search_path = '' as $$
   )
 $$;
 
--- Marks the caller's post as for sale, or no longer, and keeps the history of it.
+-- Marks the caller's post as for sale or not for sale, and records what changed.
 create function public.set_post_sale(
   p_post uuid, p_for_sale boolean, p_price integer, p_negotiable boolean
 ) returns void
@@ -283,7 +285,7 @@ begin
 end
 $$;
 
--- Makes the list the caller's whole pinned order. Ids that are no post of the caller are skipped.
+-- Pins exactly the listed posts of the caller, in this order. Ids of other posts are skipped.
 create function public.reorder_posts(p_ids uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -299,7 +301,7 @@ begin
 end
 $$;
 
--- Changes the text of the caller's comment, where the caller may still comment.
+-- Changes the text of the caller's comment, if the caller may still comment on the post.
 create function public.edit_comment(p_comment_id uuid, p_body text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare

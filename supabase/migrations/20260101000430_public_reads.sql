@@ -1,7 +1,7 @@
 -- What signed-out readers get to see of posts, comments and members.
 
 -- A page of posts as feed items, in one of the orders `newest`, `activity`, `hot` and `random`.
--- Posts of one author, or one post by its id, include those that only a profile shows.
+-- Profile-only posts are included only when one author or one post is requested.
 create function public.get_public_web_posts(
   p_limit integer default 20, p_cursor jsonb default null, p_sort text default 'newest',
   p_seed text default null, p_search text default null, p_cat text default null,
@@ -21,7 +21,7 @@ declare
   v_times timestamptz[];
   v_next jsonb;
 begin
-  -- One more than the page holds tells whether another page follows.
+  -- One extra post tells whether there is another page.
   if p_id is not null then
     v_ids := array(select id from public.posts where id = p_id and status = 'active');
   elsif p_sort = 'random' then
@@ -119,7 +119,8 @@ begin
 end
 $$;
 
--- A member's public profile by id or username, null for nobody, an unfinished or a banned one.
+-- A member's public profile by id or user name; null if there is none, or if it is unfinished or
+-- banned.
 create function public.get_public_web_profile(p_user uuid default null, p_username text default null)
 returns jsonb
 language sql stable security definer set search_path = '' as $$
@@ -150,7 +151,7 @@ language sql stable security definer set search_path = '' as $$
   limit 1
 $$;
 
--- The categories on offer.
+-- The active categories.
 create function public.get_public_web_categories() returns jsonb
 language sql stable security definer set search_path = '' as $$
   select coalesce(jsonb_agg(to_jsonb(c) order by sort_order, code), '[]')

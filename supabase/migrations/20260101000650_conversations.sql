@@ -11,7 +11,8 @@ create table public.conversations (
   description text check (char_length(description) <= 200),
   featured boolean not null default false,
   dm_key text unique,
-  -- Accepted members, kept by a trigger: it orders the directory of public groups.
+  -- The number of accepted members, kept by triggers. The directory of public groups is sorted by
+  -- it.
   member_count integer not null default 0,
   updated_at timestamptz not null default clock_timestamp(),
   created_at timestamptz not null default now(),
@@ -39,7 +40,7 @@ create index on public.conversation_members (user_id);
 
 -- Who sees what ---------------------------------------------------------------------------------
 
--- The conversations in which the caller has a place, invitations included.
+-- The conversations that the caller is a member of or invited to.
 create function private.my_conversation_ids() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(conversation_id), '{}')
@@ -48,7 +49,7 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function private.my_conversation_ids() to authenticated;
 
--- The conversations that the caller takes part in.
+-- The conversations that the caller is a member of, without invitations.
 create function private.my_chat_ids() returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select coalesce(array_agg(conversation_id), '{}')
@@ -57,7 +58,7 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function private.my_chat_ids() to authenticated;
 
--- Whether the caller takes part in this conversation.
+-- Whether the caller is a member of this conversation, not just invited.
 create function private.is_chat_member(p_conversation uuid) returns boolean
 language sql stable security definer set search_path = '' as $$
   select exists (
@@ -81,9 +82,9 @@ create policy mark_read on public.conversation_members for update to authenticat
 grant select on public.conversations, public.conversation_members to authenticated;
 grant update (last_read_id) on public.conversation_members to authenticated;
 
--- Members come and go ---------------------------------------------------------------------------
+-- Joining and leaving ---------------------------------------------------------------------------
 
--- Trigger: a second device may send an older read marker, which changes nothing.
+-- Trigger: ignores a read marker that is older than the stored one, as a second device may send it.
 create function private.keep_newest_read_marker() returns trigger
 language plpgsql set search_path = '' as $$
 begin
@@ -109,14 +110,14 @@ create trigger count_accepted_invitation after update of accepted_at on public.c
   for each row when (old.accepted_at is null and new.accepted_at is not null)
   execute function private.count_conversation_members();
 
--- Trigger: the last one to go closes the conversation, and an owner's group passes to whoever
--- joined it first. Leaving, removal and account deletion all end here.
+-- Trigger: runs when a member leaves, is removed or deletes the account. A conversation without
+-- members is deleted. If the owner of a group left, the member who joined first becomes the owner.
 create function private.settle_conversation_after_leaving() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   v_heir uuid;
 begin
-  -- A stronger lock would wait for every message on its way, in a busy room without end.
+  -- `for update` would also wait for every message that is being inserted, in a busy room forever.
   perform from public.conversations where id = old.conversation_id for no key update;
   if not found then
     return null;

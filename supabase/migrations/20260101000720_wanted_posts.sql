@@ -25,7 +25,8 @@ create index on public.wanted_posts (catalog_item_id);
 
 select private.protect_table('public.wanted_posts');
 grant select, update (status), delete on public.wanted_posts to authenticated;
--- As comments do, a wanted post brings its id.
+-- The app chooses the id, so that a post that is sent again after a lost response fails as a
+-- duplicate.
 grant insert (
   id, requester_id, catalog_item_id, title, description, budget, budget_negotiable, condition,
   image_path, trade_methods, meetup_area
@@ -45,7 +46,8 @@ create trigger touch_updated_at before update on public.wanted_posts
 create trigger guard_moderation_flag before update of moderated_at on public.wanted_posts
   for each row execute function private.guard_moderation_flag();
 
--- Trigger: who may publish a wanted post, each refusal in its own words.
+-- Trigger: checks whether a member may publish a wanted post. Unlike an RLS policy, it gives each
+-- refusal its own message.
 create function private.check_new_wanted_post() returns trigger
 language plpgsql set search_path = '' as $$
 begin
@@ -60,7 +62,7 @@ $$;
 create trigger check_new before insert on public.wanted_posts
   for each row execute function private.check_new_wanted_post();
 
--- Trigger: what a moderator took down stays as it is.
+-- Trigger: members can't change the status of a post that a moderator took down.
 create function private.check_wanted_status() returns trigger
 language plpgsql set search_path = '' as $$
 begin

@@ -1,5 +1,5 @@
--- Group orders: priced items that one member orders for all who join. Procedures keep the limits,
--- the counters and the change log.
+-- Group orders: priced items that one member orders for all who join. Database functions enforce
+-- the limits and keep the counters and the change log.
 
 -- Tables ----------------------------------------------------------------------------------------
 
@@ -64,7 +64,7 @@ create table public.group_order_items (
 create index on public.group_order_items (group_order_id, sort_order);
 create index on public.group_order_items (catalog_item_id);
 
--- Pictures of the items first, then those of the order as a whole, which name no item.
+-- The pictures of the items come first, then those of the whole order, which have no `item_id`.
 create table public.group_order_images (
   id uuid primary key default gen_random_uuid(),
   group_order_id uuid not null references public.group_orders (id) on delete cascade,
@@ -96,7 +96,7 @@ create table public.group_order_join_items (
   id uuid primary key default gen_random_uuid(),
   join_id uuid not null references public.group_order_joins (id) on delete cascade,
   item_id uuid not null references public.group_order_items (id) on delete cascade,
-  -- Copies from the join, which screens filter on.
+  -- Copied from the join, because screens filter by them.
   group_order_id uuid not null,
   joiner_id uuid not null,
   qty integer not null check (qty > 0),
@@ -105,7 +105,7 @@ create table public.group_order_join_items (
 create index on public.group_order_join_items (group_order_id, joiner_id);
 create index on public.group_order_join_items (item_id);
 
--- One row for each change of the pieces of a join. A cancelled join ends with none.
+-- One row for each change of the quantities in a join, including its cancellation.
 create table public.group_order_join_revisions (
   id uuid primary key default gen_random_uuid(),
   group_order_id uuid not null references public.group_orders (id) on delete cascade,
@@ -119,7 +119,7 @@ create table public.group_order_join_revisions (
 create index on public.group_order_join_revisions (group_order_id, created_at desc, id desc);
 create index on public.group_order_join_revisions (joiner_id);
 
--- The change log: what members did, not what the clock or a moderator did.
+-- The change log. It contains what members did, not what the scheduler or a moderator did.
 create table public.group_order_events (
   id uuid primary key default gen_random_uuid(),
   group_order_id uuid not null references public.group_orders (id) on delete cascade,
@@ -140,7 +140,7 @@ create table public.group_order_invitees (
 );
 create index on public.group_order_invitees (user_id);
 
--- One row a member and day in Taiwan.
+-- One row per member and day, in Taiwan's time zone.
 create table private.group_order_views (
   group_order_id uuid not null references public.group_orders (id) on delete cascade,
   user_id uuid not null references public.profiles (id) on delete cascade,
@@ -160,7 +160,7 @@ create index on private.group_order_inquiries (user_id);
 
 -- Who sees what ---------------------------------------------------------------------------------
 
--- Whether the caller belongs to those for whom an order was opened.
+-- Whether the visibility of an order allows the caller to join.
 create function private.may_join_group_order(p_order public.group_orders) returns boolean
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -207,7 +207,7 @@ to authenticated;
 grant delete on public.group_order_joins, public.group_order_invitees to authenticated;
 grant insert (group_order_id, user_id) on public.group_order_invitees to authenticated;
 
--- The plain tests settle most rows without a call.
+-- The first two conditions decide about most rows, without the slower function call.
 create policy read on public.group_orders for select to authenticated using (
   (visibility = 'public' and moderated_at is null)
   or organizer_id = (select auth.uid())
@@ -245,7 +245,7 @@ create policy invite on public.group_order_invitees for insert to authenticated
 create policy uninvite on public.group_order_invitees for delete to authenticated
   using (private.organizes_group_order(group_order_id));
 
--- Trigger: no invitation passes a block.
+-- Trigger: refuses to invite a member when there is a block between the two.
 create function private.check_group_order_invitee() returns trigger
 language plpgsql set search_path = '' as $$
 begin
@@ -274,7 +274,7 @@ end
 $$;
 grant execute on function public.can_open_group_order(uuid) to authenticated;
 
--- Refuses a close time that is not ahead.
+-- Refuses a close time that is not in the future.
 create function private.assert_close_time(p_close_at timestamptz) returns void
 language plpgsql stable set search_path = '' as $$
 begin
@@ -284,7 +284,7 @@ begin
 end
 $$;
 
--- Refuses an item of a new order that lacks something. Members count items from one.
+-- Refuses an incomplete item of a new order. `p_place` is its number in the message, from 1.
 create function private.check_group_order_item(p_item jsonb, p_place bigint) returns void
 language plpgsql stable set search_path = '' as $$
 begin
@@ -300,8 +300,8 @@ begin
 end
 $$;
 
--- Opens a group order with its items, pictures and invitees, and returns its id. The same call again
--- answers the same order.
+-- Opens a group order with its items, pictures and invitees, and returns its id. Idempotent: a
+-- repeated call returns the same order.
 create function public.create_group_order_with_items(
   p_title text,
   p_description text,

@@ -35,8 +35,8 @@ create policy write on public.reviews for insert to authenticated
 create trigger guard_write before insert on public.reviews
   for each row execute function private.guard_write('review');
 
--- Trigger: a review needs a finished trade with its two members on either side. Fills in what was
--- traded and the role of the reviewed one.
+-- Trigger: requires a finished trade between the reviewer and the reviewed member. Sets the name of
+-- the traded item and the role of the reviewed member.
 create function private.match_review_to_trade() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -78,8 +78,8 @@ $$;
 create trigger match_trade before insert on public.reviews
   for each row execute function private.match_review_to_trade();
 
--- Trigger: counts the ratings of the reviewed member anew. The lock comes first, so that two
--- reviews at once do not overlook each other.
+-- Trigger: recalculates the rating of the reviewed member. Locks the profile first, so that two
+-- concurrent reviews don't miss each other.
 create function private.count_ratings() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare

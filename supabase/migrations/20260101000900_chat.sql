@@ -15,7 +15,8 @@ create table public.chat_messages (
   image_path text,
   image_w integer check (image_w > 0),
   image_h integer check (image_h > 0),
-  -- Names one sending: a message that is sent again after a lost answer is refused as there already.
+  -- Chosen by the app, so that a message that is sent again after a lost response fails as a
+  -- duplicate.
   send_key uuid,
   recalled_at timestamptz,
   edited_at timestamptz,
@@ -23,7 +24,7 @@ create table public.chat_messages (
   unique (conversation_id, id),
   unique (sender_id, send_key),
   check (num_nonnulls(post_id, listing_id, wanted_id, auction_id) <= 1),
-  -- Members of a conversation may read the photos that it names: only the sender's own.
+  -- All members of the conversation can read this photo, so it must be one of the sender's own.
   check (starts_with(image_path, sender_id::text || '/') and char_length(image_path) <= 200)
 );
 
@@ -36,8 +37,8 @@ create index on public.chat_messages (auction_id) where auction_id is not null;
 create index on public.chat_messages (reply_to_id) where reply_to_id is not null;
 create index on public.chat_messages (image_path) where image_path is not null;
 
--- Whether the caller may write here: takes part, is not behind a block of a direct conversation,
--- and answers a message of this conversation, if any.
+-- Whether the caller may write in this conversation: as a member, without a block between the two
+-- members of a direct conversation, and only in reply to a message of the same conversation.
 create function private.can_post(p_conversation uuid, p_reply_to bigint) returns boolean
 language sql stable security definer set search_path = '' as $$
   select private.is_chat_member(p_conversation)
@@ -71,7 +72,7 @@ grant insert (
 create trigger guard_write before insert on public.chat_messages
   for each row execute function private.guard_write('message');
 
--- Trigger: a new message moves its conversation up and reaches the phones of the others.
+-- Trigger: moves the conversation to the top of the inbox and queues pushes to the other members.
 create function private.deliver_chat_message() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -98,11 +99,12 @@ $$;
 create trigger deliver after insert on public.chat_messages
   for each row execute function private.deliver_chat_message();
 
--- Open rooms take a changed row as delivered, so every event carries all columns.
+-- Open rooms show a changed row exactly as realtime sends it, so every event must have all columns.
 alter table public.chat_messages replica identity full;
 alter publication supabase_realtime add table public.chat_messages;
 
--- Takes an own message back. Its words and its photo go for good: quotes and pins show them too.
+-- Recalls a message of the caller. Its text and photo are removed for good, because quotes and pins
+-- show them too.
 create function public.recall_chat_message(p_msg_id bigint) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -120,7 +122,7 @@ end
 $$;
 grant execute on function public.recall_chat_message(bigint) to authenticated;
 
--- Changes the words of an own text message, where the caller may still write.
+-- Changes the caller's own text message, if the caller may still write in the conversation.
 create function public.edit_chat_message(p_msg_id bigint, p_body text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -144,7 +146,7 @@ grant execute on function public.edit_chat_message(bigint, text) to authenticate
 
 -- Photos of messages ----------------------------------------------------------------------------
 
--- Whether this photo stands in a conversation that the caller takes part in.
+-- Whether this photo belongs to a message in one of the caller's conversations.
 create function private.sees_chat_image(p_path text) returns boolean
 language sql stable security definer set search_path = '' as $$
   select exists (
@@ -166,7 +168,8 @@ create table public.conversation_pins (
   pinned_by uuid references public.profiles (id) on delete set null,
   created_at timestamptz not null default now(),
   unique (conversation_id, message_id),
-  -- Two columns, so that no pin names a message of another conversation. Selects spell this name.
+  -- Two columns, so that a pin can't refer to a message of another conversation. The app's selects
+  -- use the name of this constraint.
   constraint conversation_pins_message_id_fkey foreign key (conversation_id, message_id)
     references public.chat_messages (conversation_id, id) on delete cascade
 );
@@ -193,7 +196,8 @@ create trigger refuse_banned before insert on public.conversation_pins
 
 -- Direct conversations --------------------------------------------------------------------------
 
--- The one conversation of the caller and another member, made when there is none.
+-- Returns the direct conversation between the caller and another member. Creates it if there is
+-- none.
 create function private.open_dm(p_other uuid) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -226,7 +230,7 @@ begin
 end
 $$;
 
--- The caller's conversation with another member, the same one ever after.
+-- Returns the caller's direct conversation with another member, always the same one.
 create function public.create_dm(p_other uuid) returns uuid
 language plpgsql security definer set search_path = '' as $$
 begin

@@ -1,5 +1,5 @@
--- Photo contests by popular vote: what they are made of, and what everyone may read of them.
--- The app reaches no table here, only procedures. Operators' functions stand in a file of their own.
+-- Photo contests that members decide by vote: the tables, and what everyone may read. The app can't
+-- access the tables, only call functions. Those for operators are in contest_operators.sql.
 
 create table private.contests (
   id uuid primary key default gen_random_uuid(),
@@ -45,7 +45,8 @@ create table private.contest_entries (
   -- An administrator's entry: no votes, no rank, no award, not counted.
   is_showcase boolean not null default false,
   restored_during_voting boolean not null default false,
-  -- The author changed the images after the results were out.
+  -- The time when the author changed the images after the results were published. From then on, the
+  -- entry is not shown.
   display_stopped_at timestamptz,
   entered_at timestamptz not null default clock_timestamp(),
   -- Written with the results.
@@ -56,7 +57,7 @@ create table private.contest_entries (
   title_code text references public.title_definitions (code),
   check ((state = 'disqualified') = (dq_category is not null))
 );
--- One entry a member. A disqualified one keeps its place, so that it can come back.
+-- One entry per member. A disqualified entry counts too, because it can be restored.
 create unique index contest_entries_one_each_idx on private.contest_entries (contest_id, user_id)
   where state in ('active', 'disqualified');
 create index on private.contest_entries (contest_id, state);
@@ -101,7 +102,8 @@ create table private.contest_staff (
 
 -- Shared rules ----------------------------------------------------------------------------------
 
--- The phase that holds now. Deadlines count to the second, with no work scheduled for them.
+-- The current phase. It is computed from the deadlines, so that phases change exactly on time,
+-- without a scheduled job.
 create function private.contest_phase(c private.contests) returns text
 language sql stable set search_path = '' as $$
   select case
@@ -112,19 +114,21 @@ language sql stable set search_path = '' as $$
   end
 $$;
 
--- Whether entries may still leave: from the first entry to the results.
+-- Whether entries can still be withdrawn: from the start of submissions until the results are
+-- published.
 create function private.contest_is_running(c private.contests) returns boolean
 language sql stable set search_path = '' as $$
   select private.contest_phase(c) in ('submission', 'review', 'voting', 'post_vote_review')
 $$;
 
--- Whether the entries must stay as they were handed in.
+-- Whether posts are locked against edits because they are entered in this contest.
 create function private.contest_is_locked(c private.contests) returns boolean
 language sql stable set search_path = '' as $$
   select private.contest_phase(c) in ('review', 'voting', 'post_vote_review')
 $$;
 
--- The reader of a contest, null when signed out or while the second factor is due.
+-- The id of the caller; null for guests and for members who have not completed two-factor
+-- authentication.
 create function private.contest_reader() returns uuid
 language sql stable set search_path = '' as $$
   select case when private.aal_ok() then auth.uid() end
@@ -136,7 +140,7 @@ language sql stable set search_path = '' as $$
   select exists (select from private.contest_staff where user_id = p_user)
 $$;
 
--- A contest that the caller may know of. Drafts are for staff.
+-- Returns a contest, or raises an error if the caller can't see it. Only staff can see drafts.
 create function private.contest_by_id(p_contest uuid) returns private.contests
 language plpgsql stable set search_path = '' as $$
 declare
@@ -211,7 +215,7 @@ $$;
 
 -- What everyone may read ------------------------------------------------------------------------
 
--- The contests ahead and under way, the newest first.
+-- The upcoming and running contests, the newest first.
 create function public.contest_list() returns jsonb
 language sql stable security definer set search_path = '' as $$
   select jsonb_build_object('contests', coalesce(
@@ -250,7 +254,7 @@ end
 $$;
 grant execute on function public.contest_detail(uuid) to anon, authenticated;
 
--- A page of a contest's entries in an order that the seed shuffles.
+-- A page of a contest's entries, in a random order that depends only on the seed.
 create function public.contest_list_entries(
   p_contest uuid,
   p_seed text default null,
@@ -279,7 +283,7 @@ begin
     where contest_id = p_contest and entered_at <= v_as_of
       and (p_after_key is null or md5(v_seed || id::text) > p_after_key)
     order by sort_key
-    -- One more than asked for tells whether a further page follows.
+    -- One extra entry tells whether there is another page.
     limit v_limit + 1
   ) page;
   return jsonb_build_object(

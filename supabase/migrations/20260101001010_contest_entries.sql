@@ -1,4 +1,4 @@
--- Entering contests and voting in them, and what a contest forbids on the posts entered in it.
+-- Entering contests, voting, and the restrictions on posts that are entered.
 
 create table private.contest_cases (
   id uuid primary key default gen_random_uuid(),
@@ -42,10 +42,11 @@ create table private.contest_votes (
   id uuid primary key default gen_random_uuid(),
   contest_id uuid not null references private.contests (id) on delete cascade,
   entry_id uuid not null references private.contest_entries (id) on delete cascade,
-  -- Votes outlive the account that gave them.
+  -- Votes are kept when the voter's account is deleted.
   voter_id uuid references public.profiles (id) on delete set null,
-  -- A struck vote does not count, but its voter has used it. It goes with its case, and so with the
-  -- voter's account: it must not count again.
+  -- The case that struck this vote, if any. A struck vote does not count, but its voter can't use
+  -- it again. It is deleted with the case, and so with the voter's account: with null here, it
+  -- would count again.
   struck_by uuid references private.contest_cases (id) on delete cascade,
   created_at timestamptz not null default clock_timestamp(),
   unique (entry_id, voter_id)
@@ -56,13 +57,14 @@ create index on private.contest_votes (struck_by);
 
 -- Shared rules ----------------------------------------------------------------------------------
 
--- One change at a time for a member in a contest: two devices cannot exceed the votes or entries.
+-- Makes a member's changes in a contest run one after another, so that two devices together can't
+-- exceed the number of votes or entries.
 create function private.lock_contest_member(p_contest uuid) returns void
 language sql set search_path = '' as $$
   select private.take_turns(p_contest::text || auth.uid()::text)
 $$;
 
--- Whether a member may take no part in contests.
+-- Whether a member is excluded from contests.
 create function private.is_contest_excluded(p_user uuid) returns boolean
 language sql stable set search_path = '' as $$
   select exists (select from private.contest_exclusions where user_id = p_user)
@@ -77,7 +79,7 @@ $$;
 
 -- Entering --------------------------------------------------------------------------------------
 
--- Locks a post that the caller wants to enter and refuses what may not compete.
+-- Locks a post that the caller wants to enter. Raises an error if it may not compete.
 create function private.assert_post_may_enter(p_contest uuid, p_post uuid) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -222,7 +224,7 @@ grant execute on function public.contest_my_participation() to authenticated;
 
 -- Voting ----------------------------------------------------------------------------------------
 
--- How many votes of the caller are left in a contest. Struck ones stay used.
+-- How many votes of the caller are left in a contest. Struck votes count as used.
 create function private.remaining_votes(p_contest private.contests) returns bigint
 language sql stable set search_path = '' as $$
   select greatest(p_contest.max_votes_per_user - count(*), 0)
@@ -261,7 +263,7 @@ end
 $$;
 grant execute on function public.contest_my_votes(uuid) to authenticated;
 
--- Refuses a vote of the caller for an entry that may not have it.
+-- Refuses the caller's vote for an entry if voting for it is not allowed.
 create function private.assert_may_vote_for(p_contest private.contests, p_entry uuid) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -272,7 +274,8 @@ begin
   elsif private.is_contest_excluded(auth.uid()) then
     raise exception '你的帳號目前不能參加活動';
   end if;
-  -- The entry stays as it is until the vote is in, else a withdrawal could miss the vote.
+  -- The lock keeps the entry unchanged until the vote is stored. Otherwise, a withdrawal at the
+  -- same moment would not delete this vote.
   select * into v_entry from private.contest_entries
   where id = p_entry and contest_id = p_contest.id
   for share;
@@ -311,7 +314,7 @@ end
 $$;
 grant execute on function public.contest_cast_vote(uuid, uuid) to authenticated;
 
--- Locks a vote that the caller may still change and answers its contest.
+-- Locks a vote that the caller may still change, and returns its contest.
 create function private.contest_of_my_vote(p_vote uuid) returns private.contests
 language plpgsql set search_path = '' as $$
 declare
@@ -352,10 +355,11 @@ end
 $$;
 grant execute on function public.contest_change_vote(uuid, uuid) to authenticated;
 
--- What contests do to posts ---------------------------------------------------------------------
+-- Restrictions on entered posts -----------------------------------------------------------------
 
--- The contests of a post's active entries with what each imposes: `locked` forbids changes,
--- `running` ends with the entry when the post is hidden, `shown` stops with changed images.
+-- The contests in which a post has an active entry. If `locked`, the post can't be edited; if
+-- `running`, hiding the post withdraws the entry; if `shown`, changing the images ends the display
+-- of the entry.
 create function private.contests_of_post(p_post uuid)
 returns table (contest_id uuid, slug text, name jsonb, entry_id uuid, locked boolean, running boolean, shown boolean)
 language sql stable set search_path = '' as $$
@@ -369,7 +373,7 @@ language sql stable set search_path = '' as $$
   where e.post_id = p_post and e.state = 'active'
 $$;
 
--- What contests impose on a post of the caller, for the edit screen.
+-- How contests restrict a post of the caller, for the edit screen.
 create function public.contest_post_constraints(p_post uuid) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -394,8 +398,8 @@ end
 $$;
 grant execute on function public.contest_post_constraints(uuid) to authenticated;
 
--- Applies the contests' rules to a change of a post. Each flag is true only for a real change;
--- `p_ack` names the contests whose consequences the author accepts.
+-- Applies the contests' rules to an edit of a post. The flags tell what the edit really changes;
+-- `p_ack` lists the contests whose consequences the author has accepted.
 create function private.contest_apply_edit(
   p_post uuid, p_turns_private boolean, p_images boolean, p_videos boolean, p_caption boolean,
   p_ack uuid[]
@@ -454,7 +458,8 @@ $$;
 create trigger contest_keep_competing_post before delete on public.posts
   for each row execute function private.keep_competing_post();
 
--- Trigger: a post that goes with its account, or by an operator's hand, leaves its contests first.
+-- Trigger: withdraws a post from its contests before it is deleted, with its author's account or by
+-- an operator.
 create function private.withdraw_deleted_post() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -466,7 +471,7 @@ $$;
 create trigger contest_withdraw_deleted_post before delete on public.posts
   for each row execute function private.withdraw_deleted_post();
 
--- Whether a file of `post-images`, or the thumbnail beside it, belongs to a locked entry.
+-- Whether a file in `post-images` is a picture of a locked entry, or the thumbnail of one.
 create function private.is_contest_file(p_path text) returns boolean
 language sql stable security definer set search_path = '' as $$
   select exists (
@@ -476,14 +481,15 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function private.is_contest_file(text) to authenticated;
 
--- Removals pass over the pictures of locked entries: a refusal would stop the whole batch and
--- leave all pictures of a deleted account online.
+-- Deletions skip the pictures of locked entries without an error. An error would stop the whole
+-- batch, and all pictures of a deleted account would stay online.
 create policy contest_files_stay on storage.objects as restrictive for delete to authenticated
   using (bucket_id <> 'post-images' or not private.is_contest_file(name));
 
 -- Moderation notices ----------------------------------------------------------------------------
 
--- The notice of a case against the caller, marked as opened. Open to banned members too.
+-- Returns the notice of a case against the caller and marks it as opened. Banned members may call
+-- it too.
 create function public.contest_open_notice(p_notice uuid) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -1,6 +1,6 @@
--- A contest in every phase, for development. Nothing runs this by itself.
+-- Contests in every phase, for development. They are only created when contest_seed() is called.
 
--- Makes one seeded contest. Its id ends in the number given.
+-- Creates one seeded contest. Its id ends in the given number.
 create function private.contest_seed_make(
   p_number integer, p_slug text, p_phase text, p_content jsonb, p_schedule jsonb,
   p_max_votes integer default 3, p_award_top_n integer default 0, p_award_tiers jsonb default '[]'
@@ -22,9 +22,9 @@ begin
 end
 $$;
 
--- Enters a post in a seeded contest, of the member given or of anybody but the viewer, with votes
--- whose voters are not known. Past contests may show posts that compete again. Null when no post is
--- left.
+-- Enters a post in a seeded contest, with anonymous votes: a post of the viewer if `p_mine`,
+-- otherwise one of another member. For past contests, the post may compete elsewhere at the moment.
+-- Returns null when no post is left.
 create function private.contest_seed_enter(
   p_contest uuid, p_viewer uuid, p_mine boolean default false, p_votes integer default 0,
   p_past boolean default false
@@ -45,7 +45,8 @@ begin
       select from private.contest_entries e where e.contest_id = p_contest and e.user_id = p.author_id
     )
     and (p_past or not private.post_competes(p.id))
-  -- Whoever has most posts to spare comes first, so that later contests find other authors.
+  -- Prefers the author with the most unused posts, so that enough authors are left for later
+  -- contests.
   order by
     (
       select count(*) from public.posts spare
@@ -60,7 +61,7 @@ begin
 end
 $$;
 
--- Deletes the seeded contests and makes them anew around the present moment.
+-- Deletes the seeded contests and creates them again, with times relative to now.
 create function private.contest_seed(p_viewer uuid) returns void
 language plpgsql set search_path = '' as $$
 declare

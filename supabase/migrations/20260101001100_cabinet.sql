@@ -1,5 +1,6 @@
--- The synchronised room layout of a member: kept and compared, never interpreted. The app pauses
--- its sync on errors that it cannot act on, so both procedures answer refusals instead of raising.
+-- The room layout that a member's devices sync. The backend stores and compares it, but never
+-- interprets it. The app pauses its sync on unexpected errors, so both functions return a status
+-- instead of raising an error.
 
 create table private.cabinet_layouts (
   user_id uuid primary key references public.profiles (id) on delete cascade,
@@ -10,7 +11,8 @@ create table private.cabinet_layouts (
   updated_at timestamptz not null default now()
 );
 
--- What each write id led to: the app repeats a write under its id until it hears an answer.
+-- The result of each write, by its id. The app repeats a write with the same id until it gets a
+-- response.
 create table private.cabinet_layout_writes (
   user_id uuid not null references public.profiles (id) on delete cascade,
   write_id text not null,
@@ -22,14 +24,14 @@ create table private.cabinet_layout_writes (
 );
 create index on private.cabinet_layout_writes (created_at);
 
--- Forgets writes that no device repeats any more.
+-- Deletes writes that are too old to be repeated.
 create function private.drop_old_cabinet_writes() returns void
 language sql security definer set search_path = '' as $$
   delete from private.cabinet_layout_writes where created_at < now() - interval '30 days'
 $$;
 insert into private.due_jobs (name, every) values ('drop_old_cabinet_writes', '1 day');
 
--- An answer about a stored layout, or about none. Revisions travel as texts.
+-- A response about the stored layout, which may be null. Revisions are sent as strings.
 create function private.cabinet_answer(
   p_status text, p_layout private.cabinet_layouts, p_more jsonb default '{}'
 ) returns jsonb
@@ -47,7 +49,8 @@ language sql immutable set search_path = '' as $$
   select coalesce(p_revision ~ '^(?:0|[1-9][0-9]{0,18})$', false)
 $$;
 
--- Counts a call of the caller; answers why it cannot be served, or null.
+-- Counts a call of the caller. Returns the refusal if sync is off or there are too many calls, else
+-- null.
 create function private.cabinet_refusal(p_layout private.cabinet_layouts) returns jsonb
 language plpgsql set search_path = '' as $$
 declare
@@ -69,7 +72,7 @@ begin
 end
 $$;
 
--- The caller's layout, unless the app holds it already.
+-- Returns the caller's layout, unless the app has this revision already.
 create function public.get_cabinet_layout(
   p_known_revision text, p_supported_schema_version integer
 ) returns jsonb
@@ -99,7 +102,7 @@ end
 $$;
 grant execute on function public.get_cabinet_layout(text, integer) to authenticated;
 
--- A payload as it can be stored, or null when it is none.
+-- Parses a payload. Returns null if it is invalid or too large.
 create function private.cabinet_payload(p_json text) returns jsonb
 language plpgsql immutable set search_path = '' as $$
 declare
@@ -117,7 +120,7 @@ begin
     then v_payload
   end;
 exception when others then
-  -- No JSON, or JSON that jsonb cannot hold.
+  -- Not JSON, or JSON that jsonb can't store.
   return null;
 end
 $$;
@@ -127,7 +130,7 @@ language sql immutable set search_path = '' as $$
   select encode(sha256(convert_to(p_text, 'UTF8')), 'hex')
 $$;
 
--- Stores the caller's layout if nobody stored another since the revision that the app knows.
+-- Stores the caller's layout, unless another device has changed it since the expected revision.
 create function public.save_cabinet_layout(
   p_expected_revision text, p_write_id text, p_payload_json text, p_intent text
 ) returns jsonb
@@ -162,7 +165,8 @@ begin
   select * into v_write from private.cabinet_layout_writes
   where user_id = auth.uid() and write_id = p_write_id;
   if v_write.request_hash = v_request_hash then
-    -- The revision of that write: a later one would hide another device's layout.
+    -- The revision of that write, not the latest one: with the latest, the app would never load a
+    -- layout that another device has stored since.
     return v_write_id || jsonb_build_object(
       'status', 'duplicate', 'revision', v_write.revision::text,
       'payload_hash', v_write.payload_hash, 'updated_at', v_write.created_at

@@ -89,7 +89,10 @@ export async function seedAccounts(tx: Queries, album: Album): Promise<void> {
   await seedFollows(tx)
 }
 
-/** Everybody knows mika and the news; else who has been here longer is followed by more. */
+/**
+ * Nearly everybody follows mika and the news account. The others have more followers the longer
+ * they have been members.
+ */
 async function seedFollows(tx: Queries) {
   const random = randomFrom('follows')
   const follows = PEOPLE.flatMap((follower) =>

@@ -11,11 +11,14 @@ const HOUSE_BUCKET = 'house-images'
 // The backend puts its own address in place of this one when it starts.
 const HOUSE_ADDRESS = `http://127.0.0.1:54321/storage/v1/object/public/${HOUSE_BUCKET}`
 
-/** Puts the photos that rows name into storage, once the rows are written. */
+/** Collects the photos that rows refer to, and stores them after the rows are written. */
 export class Album {
   private readonly prints: { bucket: string; path: string; bytes: Buffer }[] = []
 
-  /** The path and size of a photo for a row; the further shots of a figure are numbered on. */
+  /**
+   * Adds a photo and returns its path and size for the row. `shot` is the number of the photo, from
+   * 0, if there are several of the same figure.
+   */
   add(bucket: string, owner: string, photo: string, shot = 0) {
     const bytes = readFileSync(join(__dirname, 'photos', `${photo}-${shot + 1}.jpg`))
     const path = `${idOfMember(owner)}/${shot}_${idOf(bucket, this.prints.length)}.jpg`
@@ -23,7 +26,7 @@ export class Album {
     return { path, ...sizeOf(bytes) }
   }
 
-  /** The address of a photo that the house publishes for everybody. */
+  /** Adds a photo of the official account and returns its public address. */
   addPublic(photo: string): string {
     return `${HOUSE_ADDRESS}/${this.add(HOUSE_BUCKET, 'tandrelix', photo).path}`
   }

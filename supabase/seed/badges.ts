@@ -9,7 +9,7 @@ const SHOWCASES = {
   ahao: ['posts_1', 'likes_50'],
 }
 
-/** What members did with their badges and the titles that these unlock. */
+/** Lets members choose badges and titles for their profiles. */
 export async function seedShowcases(tx: Queries): Promise<void> {
   for (const [name, codes] of Object.entries(SHOWCASES)) {
     await actAs(tx, name, 'reorder_badges($1)', [codes])
@@ -18,8 +18,8 @@ export async function seedShowcases(tx: Queries): Promise<void> {
 }
 
 /**
- * The backend gives all badges at once, at the moment of seeding. This spreads them over the time
- * that each member has been here, and leaves one to celebrate.
+ * The backend awards all badges at the moment of seeding. This spreads their dates over the time
+ * that each member has been here, and leaves one badge unseen, for the celebration.
  */
 export async function dateBadges(tx: Queries): Promise<void> {
   await tx.query(`

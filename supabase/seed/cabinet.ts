@@ -14,7 +14,7 @@ import { actAs } from './members'
 import { idOf } from './rows'
 import { CABINETS, FURNITURE, LOOK } from './texts/room'
 
-/** Mika's room in the cloud: saved with its cabinets first, then with everything. */
+/** Saves mika's room in two revisions: first with its cabinets, then with the furniture too. */
 export async function seedCabinet(tx: Queries): Promise<void> {
   let items = 0
   configureStableIds((kind) => kind + idOf('room item', items++).replaceAll('-', '').slice(1))
@@ -53,7 +53,7 @@ function addCabinet(
   })
 }
 
-/** A thing that doesn't fit is a fault of the tables. */
+/** Throws if a thing doesn't fit into the room, because then the data in `texts/room` is wrong. */
 function done<T extends object>(outcome: Outcome<T>, thing: string): T {
   if (!outcome.ok) throw new Error(`${thing}: ${outcome.reason}`)
   return outcome

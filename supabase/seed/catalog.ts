@@ -17,7 +17,7 @@ interface Product {
   note?: string
   by: string
   photo: string
-  /** What tells this version from the others; the first product of a group is its main one. */
+  /** The label of this version. The first product of a version group is its base. */
   version?: string
   versionOf?: string
 }
@@ -368,7 +368,7 @@ export async function seedCatalog(tx: Queries, album: Album): Promise<void> {
     msrp: product.price,
     release_year: product.year,
     scale: product.scale ?? null,
-    // The makers of the others have published no picture yet.
+    // Every fourth product has no official picture.
     official_image_url: i % 4 ? album.addPublic(product.photo) : null,
     note: product.note ?? null,
     status: 'approved',
@@ -378,7 +378,7 @@ export async function seedCatalog(tx: Queries, album: Album): Promise<void> {
     created_at: daysAgo(150 - i * 4.5),
     updated_at: daysAgo(150 - i * 4.5),
   }))
-  // A version is checked against its main product, which has to be there.
+  // Base products first: a trigger checks every version against its base.
   await insertRows(
     tx,
     'public.catalog_items',

@@ -92,13 +92,13 @@ async function seedMembers(tx: Queries) {
   )
 }
 
-/** Writes the lines one by one: answers and pins need the ids of earlier ones. */
+/** Inserts the messages one by one, because replies and pins need the ids of earlier ones. */
 async function seedLines(tx: Queries, album: Album, conversation: string, chat: Chat) {
   const { lines, quietFor, lasted, unread = 0 } = chat
   const ids: string[] = []
   for (const [i, [who, body, extras = {}]] of lines.entries()) {
     const photo = extras.photo ? album.add('chat-images', who, extras.photo) : null
-    // Answers come faster the longer a talk goes on.
+    // The longer a chat goes on, the faster its messages follow each other.
     const at = hoursAgo(quietFor + lasted * (1 - i / Math.max(lines.length - 1, 1)) ** 2)
     const { rows } = await tx.query<{ id: string }>(
       `insert into public.chat_messages (

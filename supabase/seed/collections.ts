@@ -111,12 +111,12 @@ const MIKAS: Piece[] = [
   })),
 ]
 
-/** Posts that mika made from pieces of the collection: words of the text, and the product. */
+/** Posts that mika made from collection items: a part of the text, and the item's product. */
 const SHOWN = { 早上八點十分: 'sora', 小羽到貨: 'kohane', '麻糬又把她推下去了。': 'mochi' }
 
 const BOXES = ['全新未拆', '已拆封', '已拆封', '二手良好', '盒損'] as const
 
-/** Other members own, await or wish for products of their own taste. */
+/** Items of other members, with products that match their interests. */
 function piecesOf(name: string, categories: string[]): Piece[] {
   const random = randomFrom(`collection of ${name}`)
   const keys = Object.keys(PRODUCTS)

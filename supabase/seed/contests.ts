@@ -6,7 +6,7 @@ import { PEOPLE } from './people'
 import { POSTS } from './posts'
 import { hoursAgo } from './rows'
 
-/** The look of the contests that have one, and the photos that fit their themes, by their names. */
+/** The contests that get a cover. `fitting` matches the names of the photos that fit the theme. */
 const LOOKS: { number: number; cover: string; fitting?: RegExp }[] = [
   { number: 2, cover: 'mecha-navy-night' },
   { number: 7, cover: 'girl-azure-waves', fitting: /-(shore|beach|dunes)$/ },
@@ -17,7 +17,7 @@ const LOOKS: { number: number; cover: string; fitting?: RegExp }[] = [
   { number: 10, cover: 'knight-crimson-snow' },
 ]
 
-/** Contests in every phase, with entries of everybody and an own one of mika's. */
+/** Contests in every phase, with entries of many members and one of mika. */
 export async function seedContests(tx: Queries, album: Album): Promise<void> {
   await tx.query('select private.contest_seed($1)', [idOfMember('mika')])
   for (const { number, cover, fitting } of LOOKS) {
@@ -37,7 +37,10 @@ export async function seedContests(tx: Queries, album: Album): Promise<void> {
   )
 }
 
-/** One post of each member, in place of whatever was entered; mika only where already in. */
+/**
+ * Enters one fitting post of each member, or puts it into the entry that the member has already.
+ * Mika gets no new entries.
+ */
 async function enterFittingPosts(tx: Queries, contest: string, fitting: RegExp) {
   for (const { name } of PEOPLE) {
     const posts = POSTS.filter(

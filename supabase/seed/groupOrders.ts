@@ -98,7 +98,7 @@ async function seedItems(tx: Queries, album: Album) {
   ])
 }
 
-/** The log of each order, and what joiners had taken before they changed their minds. */
+/** The change log of each order, and the earlier quantities of joins that were changed. */
 async function seedChanges(tx: Queries) {
   await insertRows(
     tx,

@@ -6,7 +6,7 @@ import { idOf } from './rows'
 export const idOfMember = (name: string): string =>
   HOUSE_ACCOUNTS.find((account) => account.name === name)?.id ?? idOf('member', name)
 
-/** Calls a procedure as a member would, with the rules that hold for members. */
+/** Calls a database function in the name of a member, so that the rules for members apply. */
 export async function actAs(
   tx: Queries,
   name: string,

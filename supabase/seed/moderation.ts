@@ -7,7 +7,10 @@ import { daysAgo, insertRows } from './rows'
 const SWINDLER = 'lowprice88'
 const ABSENT = 'leo_buys'
 
-/** One member who may not trade, and one who is banned, each with what led to it and came of it. */
+/**
+ * One member whose trading is frozen and one who is banned, with the reports and appeals about
+ * them.
+ */
 export async function seedModeration(tx: Queries): Promise<void> {
   await insertRows(
     tx,

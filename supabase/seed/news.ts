@@ -31,7 +31,7 @@ const ANNOUNCEMENTS = [
   },
 ]
 
-/** What the house tells everybody. */
+/** Announcements to all members. */
 export async function seedAnnouncements(tx: Queries, album: Album): Promise<void> {
   await insertRows(
     tx,
@@ -46,7 +46,10 @@ export async function seedAnnouncements(tx: Queries, album: Album): Promise<void
   )
 }
 
-/** What mika heard of the trades and chats that were not made through their procedures. */
+/**
+ * Notifications for mika about trades and chats. The seed inserts those rows directly, without the
+ * database functions that send the notifications.
+ */
 export async function seedTradeNotices(tx: Queries): Promise<void> {
   const auction = (key: string) => ({ auction_id: idOfAuction(key) })
   const actor = (name: string) => ({ actor_id: idOfMember(name) })
@@ -86,8 +89,8 @@ export async function seedTradeNotices(tx: Queries): Promise<void> {
 }
 
 /**
- * The triggers told everybody of everything at the moment of seeding. This moves each notice to the
- * moment of what it tells, and leaves only the newest unread.
+ * The triggers created all notifications at the moment of seeding. This gives each one the time of
+ * its event, and leaves only the newest unread.
  */
 export async function dateNotifications(tx: Queries): Promise<void> {
   const moments: [string, string][] = [

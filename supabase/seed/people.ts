@@ -1,7 +1,7 @@
-/** Who lives in the demo community. Everybody signs in as `<name>@tandrelix.example`. */
+/** A member of the demo community. Everybody signs in as `<name>@tandrelix.example`. */
 export interface Person {
   name: string
-  /** Shown in place of the portrait that carries the member's name; null for no picture. */
+  /** The photo to show in place of `portrait-<name>`; null for no picture. */
   avatar?: string | null
   displayName: string
   bio?: string
@@ -17,10 +17,10 @@ export interface Person {
 const OFFICIAL_ID = '00000000-0000-4000-8000-000000000001'
 const NEWS_ID = '00000000-0000-4000-8000-000000000002'
 
-/** Signs in, but has not chosen a name yet: the way into onboarding. */
+/** Has an account but no profile yet. Sign in with this name to see the onboarding. */
 export const NEWCOMER = 'bean'
 
-/** Asks for a second factor at sign-in; an authenticator app takes this secret. */
+/** Has two-factor authentication. Enter the secret in an authenticator app to sign in. */
 export const SECOND_FACTOR = { name: 'vincent', secret: 'JBSWY3DPEHPK3PXPJBSWY3DPEHPK3PXP' }
 
 export const PEOPLE: Person[] = [
@@ -194,10 +194,10 @@ export const PEOPLE: Person[] = [
   },
 ]
 
-/** Those who take no part in the talks, each for a reason of their own. */
+/** Members who don't take part in comments and chats. */
 export const QUIET_PEOPLE: Person[] = [
   {
-    // Came today and has nothing yet.
+    // Joined today and has nothing yet.
     name: 'xiaoyu',
     avatar: null,
     displayName: '小雨',
@@ -219,7 +219,7 @@ export const QUIET_PEOPLE: Person[] = [
     birthYear: 1995,
   },
   {
-    // Banned for what he sold.
+    // Banned for fraud.
     name: 'lowprice88',
     avatar: 'box-grey-desk',
     displayName: '全網最低價 88',

@@ -22,7 +22,10 @@ interface Post extends PostText {
 
 const EVERYBODY = [...PEOPLE, ...HOUSE_ACCOUNTS]
 
-/** All posts with their ages: each member's first text is the newest, and older ones lie wider apart. */
+/**
+ * All posts with their ages. A member's first text is the newest post, and the time between posts
+ * grows with their age.
+ */
 export const POSTS: Post[] = Object.entries({
   ...CHINESE_POSTS,
   ...JAPANESE_POSTS,
@@ -45,7 +48,7 @@ function awake(age: number): number {
   return hour >= 2 && hour < 7 ? age + 5 : age
 }
 
-/** The oldest of a member's posts of which the text says something. */
+/** Finds a member's post by a part of its text. */
 export const postOf = (author: string, words: string): Post =>
   POSTS.find((post) => post.author === author && post.text.includes(words))!
 
@@ -118,7 +121,7 @@ export async function seedPosts(tx: Queries, album: Album): Promise<void> {
   await seedReactions(tx, album)
 }
 
-/** Each sale began with its first price, and some have another one since. */
+/** The history of each sale: its first price and, for some, a later change of the price. */
 async function seedSaleHistory(tx: Queries) {
   const change = (post: Post, share: number, changes: object) => ({
     id: idOf('sale', `${post.id} ${share}`),
@@ -197,7 +200,7 @@ async function seedReactions(tx: Queries, album: Album) {
     const random = randomFrom(`reactions to ${post.id}`)
     const others = PEOPLE.filter(({ name }) => name !== post.author)
     const appeal = post.isPinned ? 0.97 : random.between(0.25, 0.95)
-    // A post of the last hours has not been seen by all.
+    // Recent posts have fewer likes, because not everybody has seen them yet.
     const seen = Math.min(1, 0.15 + post.age / 30)
     for (const { name } of random.some(others, Math.round(others.length * appeal * seen))) {
       const row = { post_id: post.id, user_id: idOfMember(name) }

@@ -1,4 +1,4 @@
-/** Chance that falls the same way in every seeding. */
+/** Random numbers that are the same in every seeding. */
 export interface Random {
   /** From 0 up to 1. */
   (): number

@@ -11,7 +11,7 @@ const SAVE = `
   )
   insert into storage_contents.files (object_id, bytes) select id, decode($4, 'base64') from object`
 
-/** Puts a picture where an upload of its owner would have put it. */
+/** Stores a picture as if its owner had uploaded it. */
 export async function saveFile(
   tx: Queries,
   bucket: string,

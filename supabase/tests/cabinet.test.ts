@@ -40,7 +40,7 @@ const save = async (who: Member, expected: string, write: string, json: string, 
       .throwOnError()
   ).data
 
-test('two devices keep one layout', async () => {
+test('two devices share one layout without overwriting each other', async () => {
   const member = await newMember(backend)
   expect(await get(member, null)).toEqual({ status: 'empty', revision: '0' })
   expect(await get(member, '0')).toEqual({ status: 'empty', revision: '0' })
@@ -58,7 +58,7 @@ test('two devices keep one layout', async () => {
     write_id: 'second',
   })
   const third = await save(member, '2', 'third', payload(4), 'clear')
-  // A repeated write hears of its own revision, not of what came after it.
+  // A repeated write gets the revision of its first attempt, not the latest one.
   expect(await save(member, '1', 'second', payload(3))).toMatchObject({
     status: 'duplicate',
     revision: '2',
@@ -82,7 +82,7 @@ test('two devices keep one layout', async () => {
   expect(await get(await newMember(backend), null)).toMatchObject({ status: 'empty' })
 })
 
-test('bad requests are answered, never raised', async () => {
+test('invalid requests get a status, not an error', async () => {
   const member = await newMember(backend)
   const bad: [string, string, string, string?][] = [
     ['01', 'w', payload(1)],
@@ -125,7 +125,7 @@ test('who may sync', async () => {
   expect(await call({ client: visitor(backend) })).toMatch(/^42501 /)
 })
 
-test('too many calls wait, and operators can pause the sync', async () => {
+test('too many calls are refused for a while, and operators can switch the sync off', async () => {
   const member = await newMember(backend)
   await backend.sql(
     `insert into private.write_counts (user_id, kind, minute, n)

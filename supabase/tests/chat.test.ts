@@ -27,7 +27,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 describe('direct conversations', () => {
-  test('are the same one from both sides, also when both open it at once', async () => {
+  test('exist once for two members, even if both open one at the same time', async () => {
     const ids = await Promise.all([dm(alice, bob), dm(bob, alice), dm(alice, bob)])
     expect(new Set(ids).size).toBe(1)
     expect(await outcome(openDm(alice, alice))).toMatch(/^22023 /)
@@ -64,7 +64,7 @@ describe('direct conversations', () => {
     expect(await outcome(openDm(owingNow, member))).toBe(SECOND_FACTOR)
   })
 
-  test('a message sent again under its key arrives once', async () => {
+  test('a message that is sent again with the same key arrives once', async () => {
     const room = await dm(alice, bob)
     const send_key = crypto.randomUUID()
     const id = await sent(alice, room, { send_key })
@@ -74,7 +74,7 @@ describe('direct conversations', () => {
     expect((await own.eq('send_key', send_key)).data).toEqual([{ id }])
   })
 
-  test('nobody writes in the name of another, or answers a message from elsewhere', async () => {
+  test('members cannot write as others or reply to a message of another conversation', async () => {
     const room = await dm(alice, bob)
     const elsewhere = await sent(stranger, await dm(stranger, bob))
     const refused: [object, string | RegExp][] = [
@@ -92,7 +92,7 @@ describe('direct conversations', () => {
     }
   })
 
-  test('one with the official account opens once there is such an account', async () => {
+  test('the one with the official account can be opened once that account exists', async () => {
     const open = () => alice.client.rpc('open_official_dm')
     expect(await outcome(open())).toBe('P0001 尚未設定官方帳號，或官方帳號不存在')
     const { data } = await operator(backend).auth.admin.createUser({
@@ -112,7 +112,7 @@ describe('direct conversations', () => {
 })
 
 describe('messages', () => {
-  test('a recall takes the words, the photo and the card away for everybody', async () => {
+  test('recalling a message removes its text, photo and card for everybody', async () => {
     const room = await dm(alice, bob)
     const photo = `${alice.id}/photo.jpg`
     const read = () => bob.client.storage.from('chat-images').createSignedUrl(photo, 60)
@@ -140,7 +140,7 @@ describe('messages', () => {
     expect((await read()).error).not.toBeNull()
   })
 
-  test('only the writer edits, only plain words, and not through a block', async () => {
+  test('only the sender can edit a message, only plain text, and not across a block', async () => {
     const writer = await newMember(backend)
     const room = await dm(writer, bob)
     const post = await addPost(backend, writer)
@@ -166,7 +166,7 @@ describe('messages', () => {
     expect(await edit(writer, text, 'again')).toMatch(/^42501 /)
   })
 
-  test('pins belong to the conversation and its messages', async () => {
+  test('only members can pin messages, and only those of their conversation', async () => {
     const room = await dm(alice, bob)
     const id = await sent(alice, room)
     const elsewhere = await sent(stranger, await dm(stranger, bob))
@@ -188,7 +188,7 @@ describe('messages', () => {
 })
 
 describe('the inbox', () => {
-  test('pages by the latest message and follows the read marker', async () => {
+  test('is sorted by the latest message and shows what is unread', async () => {
     const reader = await newMember(backend)
     const first = await dm(alice, reader)
     const second = await dm(bob, reader)

@@ -34,7 +34,7 @@ describe('what contests do to posts', () => {
     return { p_images: [{ path, width: 800, height: 600, crop: null }] }
   }
 
-  test('a locked entry keeps its pictures and words, unless it leaves', async () => {
+  test('pictures and text of a locked entry cannot be edited unless it is withdrawn', async () => {
     const member = await newMember(backend)
     const contest = await contestIn(backend, 'review', { slug: 'night' })
     const post = await postOf(backend, await entered(backend, member, contest))
@@ -68,7 +68,7 @@ describe('what contests do to posts', () => {
     expect(await outcome(member.client.from('posts').delete().eq('id', post))).toBe('ok')
   })
 
-  test('the files of a locked entry stay when a folder is emptied, until their account is gone', async () => {
+  test('the pictures of a locked entry cannot be deleted before the account', async () => {
     const member = await newMember(backend)
     const bucket = member.client.storage.from('post-images')
     const paths = ['cover.jpg', 'cover_thumb.jpg', 'loose.jpg'].map(
@@ -88,7 +88,7 @@ describe('what contests do to posts', () => {
     expect(await removed()).toHaveLength(2)
   })
 
-  test('changed pictures end the display in published results, not the rank', async () => {
+  test('changing the pictures after the results hides the entry but keeps its rank', async () => {
     const member = await newMember(backend)
     const contest = await contestIn(backend, 'voting')
     const entry = await entered(backend, member, contest)
@@ -111,7 +111,7 @@ describe('what contests do to posts', () => {
     ])
   })
 
-  test('a deleted account leaves its contests; its votes stay without a name', async () => {
+  test('deleting an account withdraws its entries and makes its votes anonymous', async () => {
     const leaver = await newMember(backend)
     const contest = await contestIn(backend, 'voting')
     const [own, rival] = [

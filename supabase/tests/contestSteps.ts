@@ -15,7 +15,7 @@ interface Terms {
   awards?: object[]
 }
 
-/** A contest of its own in the phase given, reached as operators reach it. */
+/** Creates a contest and moves it to the given phase, as operators do. */
 export async function contestIn(
   backend: TestBackend,
   phase: string,
@@ -36,7 +36,7 @@ export async function contestIn(
 export const setPhase = (backend: TestBackend, contest: string, phase: string) =>
   backend.sql(`select private.contest_set_phase('${contest}', '${phase}')`)
 
-/** Publishes the results and answers their version. */
+/** Publishes the results and returns their version. */
 export async function publishResults(backend: TestBackend, contest: string) {
   const [row] = await backend.sql<{ version: number }>(
     `select private.contest_publish('${contest}') as version`,
@@ -50,7 +50,7 @@ export const enter = (who: Member, contest: string, post: string) =>
 export const vote = (who: Member, contest: string, entry: string) =>
   who.client.rpc('contest_cast_vote', { p_contest: contest, p_entry: entry })
 
-/** Enters a new post of the member, whatever the phase, and answers the entry's id. */
+/** Enters a new post of the member in any phase, and returns the id of the entry. */
 export async function entered(
   backend: TestBackend,
   who: Member,
@@ -87,7 +87,7 @@ export async function postOf(backend: TestBackend, entry: string): Promise<strin
 export const read = async (client: AnyClient, name: string, values: object = {}) =>
   (await client.rpc(name, values).throwOnError()).data
 
-/** What contests told a member, oldest first. */
+/** The payloads of a member's notifications about contests, the oldest first. */
 export async function contestNotices(who: Member) {
   const { data } = await who.client
     .from('notifications')

@@ -43,7 +43,7 @@ describe('deals', () => {
     expect(await inquire(frozen, listing)).toBe(FROZEN)
     expect(await inquire(owing, listing)).toMatch(/^42501 .*AAL2/)
 
-    // The way back to the chat stays open when the listing is gone from the market.
+    // The buyer must still get to the existing chat when the listing is not on the market any more.
     await moderate(backend, 'listings', listing, { status: 'withdrawn' })
     expect(await inquire(buyer, listing)).toMatch(/^23505 /)
     const seen = (who: Member) =>
@@ -52,7 +52,7 @@ describe('deals', () => {
     expect((await seen(frozen)).data).toEqual([])
   })
 
-  test('can begin anew after they were cancelled', async () => {
+  test('can start again after a cancellation', async () => {
     const listing = await addListing()
     await addDeal(listing, { status: 'cancelled' })
     expect(await inquire(buyer, listing)).toBe('ok')
@@ -62,7 +62,7 @@ describe('deals', () => {
     expect(await inquire(buyer, closed)).toMatch(/^42501 /)
   })
 
-  test('go step by step, each by its side', async () => {
+  test('move step by step, each step by the side that may take it', async () => {
     const listing = await addListing()
     const deal = await addDeal(listing)
     const rival = await addDeal(listing, { status: 'agreed' }, frozen)
@@ -74,7 +74,7 @@ describe('deals', () => {
     )
     expect(await step(seller, deal, { status: 'completed', agreed_price: 1 })).toMatch(/^42501 /)
 
-    // Marking the listing sold by hand does not keep its deal from being recorded.
+    // A deal can still be completed after its listing was marked as sold by hand.
     await seller.client.from('listings').update({ status: 'sold' }).eq('id', listing).throwOnError()
     expect(await step(seller, deal, { status: 'completed' })).toBe('ok')
     expect(await step(seller, rival, { status: 'completed' })).toMatch(
@@ -91,7 +91,7 @@ describe('deals', () => {
     expect(await heard(seller, rival)).toEqual(['cancelled'])
   })
 
-  test('sell their listing when they are completed', async () => {
+  test('mark their listing as sold when they are completed', async () => {
     const listing = await addListing()
     const deal = await addDeal(listing, { status: 'agreed' })
     expect(await step(seller, deal, { status: 'completed' })).toBe('ok')
@@ -159,7 +159,7 @@ describe('deals', () => {
       rating_count: 1,
     })
 
-    // A reviewed trade keeps its listing.
+    // The listing of a reviewed deal can't be deleted.
     const remove = (id: string) => seller.client.from('listings').delete().eq('id', id).select('id')
     expect((await remove(listing)).data).toEqual([])
     expect((await remove(await addListing())).data).toHaveLength(1)

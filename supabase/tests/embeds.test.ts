@@ -6,8 +6,8 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 import { operator, outcome } from './members'
 
 /**
- * What screens read together with a row. A second relationship between two tables, or a renamed
- * constraint, makes the whole read fail.
+ * The related tables that screens embed in their selects. Such a select fails if a constraint is
+ * renamed, or if two tables get a second relationship.
  */
 const EMBEDS: Record<string, string[]> = {
   auction_bids: ['auctions', 'profiles!auction_bids_bidder_id_fkey'],
@@ -72,7 +72,7 @@ beforeAll(async () => {
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
-test('every row that screens read with another has one way to it', async () => {
+test('every embedded table is found by exactly one relationship', async () => {
   const failures: string[] = []
   for (const [table, embeds] of Object.entries(EMBEDS)) {
     for (const embed of embeds) {

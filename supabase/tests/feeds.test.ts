@@ -32,11 +32,11 @@ describe('feeds', () => {
   let mine: string[]
   beforeAll(async () => {
     member = await newMember(backend)
-    // All in one moment: only the second key tells them apart.
+    // All posts have the same time, so only the id decides about their order.
     mine = await addPosts(backend, member, 45, { categories: ['hexagear'], scale: '1/24' })
   })
 
-  test.each(['newest', 'activity'])('%s pages neither skip nor repeat', async (sort) => {
+  test.each(['newest', 'activity'])('%s: pages neither skip nor repeat posts', async (sort) => {
     const seen: string[] = []
     let cursor: { id: string; sort_val: string } | undefined
     for (;;) {
@@ -56,7 +56,7 @@ describe('feeds', () => {
     expect(seen).toEqual(expect.arrayContaining(mine))
   })
 
-  test('a random order lasts as long as its seed and holds every post once', async () => {
+  test('a random order depends only on the seed and contains every post once', async () => {
     const page = async (seed: string, offset: number, filter: object = {}) =>
       idsOf(
         (
@@ -85,7 +85,7 @@ describe('feeds', () => {
     expect(await page('one', 0)).toHaveLength(10)
   })
 
-  test('public pages go to their end in every order', async () => {
+  test('public pages reach every post in every order', async () => {
     for (const sort of ['newest', 'activity', 'hot', 'random']) {
       const seen: string[] = []
       let cursor: unknown = null
@@ -100,7 +100,7 @@ describe('feeds', () => {
     }
   })
 
-  test('the hot page prefers what many react to, and searches literally', async () => {
+  test('the hot page starts with popular posts, and takes search terms literally', async () => {
     const post = await addPost(backend, author, {
       caption: '100% hand_painted',
       categories: ['wave'],
@@ -170,8 +170,8 @@ describe('feeds', () => {
   })
 })
 
-describe('members for strangers', () => {
-  test('a profile with its numbers; none of banned or unfinished members', async () => {
+describe('profiles for guests', () => {
+  test('show public data and counts; banned members have none', async () => {
     const read = async (args: object) =>
       (await visitor(backend).rpc('get_public_web_profile', args).throwOnError()).data
     const profile = await read({ p_user: null, p_username: 'author' })

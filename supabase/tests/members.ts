@@ -46,8 +46,9 @@ export async function newMembers<Name extends string>(
 }
 
 /**
- * Members by their usernames, and beside them those who are held back: `blocked` by the first one,
- * `banned`, `frozen` in their trades, and `owing` the second factor.
+ * Creates members with these user names, and four more with restrictions: `blocked` by the first
+ * member, `banned`, `frozen` (can't trade) and `owing` (has not completed two-factor
+ * authentication).
  */
 export async function newCast<Name extends string>(
   backend: TestBackend,
@@ -67,7 +68,7 @@ export async function newCast<Name extends string>(
 /** Somebody who is not signed in. */
 export const visitor = (backend: TestBackend): AnyClient => backend.client()
 
-/** Whom no row rule holds back. */
+/** A client that bypasses RLS. */
 export const operator = (backend: TestBackend): AnyClient => backend.operator()
 
 /** Suspends a member, as an operator does, or lifts the suspension. */
@@ -104,7 +105,7 @@ export async function block(blocker: Member, blocked: Member) {
 export const follow = (who: Member, whom: Member) =>
   who.client.from('follows').insert({ follower_id: who.id, followee_id: whom.id })
 
-/** Turns on the second factor and signs in anew, so that the member's client owes it. */
+/** Turns on two-factor authentication and signs in again. The new client has not completed it. */
 export async function oweSecondFactor(backend: TestBackend, member: Member): Promise<Member> {
   const { mfa } = member.client.auth
   const enrolled = await mfa.enroll({ factorType: 'totp' })
@@ -119,10 +120,10 @@ export async function oweSecondFactor(backend: TestBackend, member: Member): Pro
 
 const imageAt = (path: string) => ({ path, width: 800, height: 600, crop: null })
 
-/** The name of a new upload: no two share one. */
+/** The path of a new upload, different at every call. */
 export const newPhoto = ({ id }: Member) => `${id}/${crypto.randomUUID()}.jpg`
 
-/** Publishes a post with one picture and answers its id. */
+/** Publishes a post with one picture and returns its id. */
 export async function publish(member: Member, caption = '', changes: object = {}): Promise<string> {
   const { data } = await member.client
     .rpc('create_post_with_media', {
@@ -141,7 +142,7 @@ export async function publish(member: Member, caption = '', changes: object = {}
   return data
 }
 
-/** Saves a post of `addPost` as the editor does, with the picture it came with. */
+/** Saves a post of addPost() as the editor does, with its one picture. */
 export const editPost = (who: Member, post: string, changes: object = {}) =>
   who.client.rpc('update_post_with_media_v2', {
     p_contest_ack: [],
@@ -157,7 +158,7 @@ export const editPost = (who: Member, post: string, changes: object = {}) =>
     ...changes,
   })
 
-/** Posts that are simply there: members may publish only so many in a minute. */
+/** Inserts posts directly, because the rate limit for members is too low for many posts. */
 export async function addPosts(
   backend: TestBackend,
   author: Member,
@@ -192,7 +193,7 @@ export const like = (who: Member, post: string) =>
 
 export const idsOf = (rows: { id: string }[] | null) => (rows ?? []).map((row) => row.id)
 
-/** What became of a request: `ok`, or the code and text of its refusal. */
+/** The result of a request: `ok`, or the code and message of its error. */
 export async function outcome(
   request: PromiseLike<{ error: { code?: string; message: string } | null }>,
 ): Promise<string> {

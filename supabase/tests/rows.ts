@@ -2,7 +2,7 @@ import type { TestBackend } from '@/dev/testing/backend'
 
 import { operator } from './members'
 
-/** A row that is simply there: members may write only so many in a minute. */
+/** Inserts a row directly, without the rate limits for members. */
 export async function add(backend: TestBackend, table: string, values: object): Promise<string> {
   const { data } = await operator(backend)
     .from(table)

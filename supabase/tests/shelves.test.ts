@@ -13,7 +13,7 @@ beforeAll(async () => {
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
-describe('own bookkeeping', () => {
+describe('saves, shelves and templates', () => {
   test('saves are private', async () => {
     const post = await addPost(backend, author)
     const save = () =>
@@ -24,7 +24,7 @@ describe('own bookkeeping', () => {
     expect(data).toEqual([])
   })
 
-  test('shelves hold own posts, up to their limits', async () => {
+  test('shelves hold only posts of their owner, up to the limits', async () => {
     const member = await newMember(backend)
     const shelf = (name: string) =>
       member.client

@@ -2,7 +2,7 @@
 import texts from '@/locales/zh-Hant/notifications.json' with { type: 'json' }
 import { sendPushes } from '@/supabase/functions/send-push/sendPushes'
 
-/** What this function uses of the runtime that it is deployed to. */
+/** The part of the Deno runtime that this function uses. */
 declare const Deno: {
   env: { get(name: string): string | undefined }
   serve(handler: (request: Request) => Promise<Response>): void

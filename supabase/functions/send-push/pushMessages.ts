@@ -1,6 +1,6 @@
 import { headingOf, notificationText } from '@/lib/account/notificationText'
 
-/** A row of the queue with the words that its text names. */
+/** A row of the push queue, with the names and texts that its message needs. */
 export interface Push {
   id: number
   type: string
@@ -12,7 +12,7 @@ export interface Push {
   tokens: string[]
 }
 
-/** What the push relay takes. */
+/** A message in the format of the push relay. */
 export interface PushMessage {
   to: string
   title: string
@@ -47,7 +47,7 @@ function wordsOf(
   return { title, body }
 }
 
-/** The messages of a push, one for each device; none for a chat message that is gone. */
+/** The messages of a push, one per device; none for a chat message that was read or deleted. */
 export function pushMessages(push: Push, texts: PushTexts): PushMessage[] {
   const { title, body } = wordsOf(push, texts)
   if (body === null) return []
