@@ -1,5 +1,5 @@
-// How the app feels on a slow phone, beside a shell: the same libraries and requests around a list of
-// plain cards.
+// Measures how fast the app feels on a slow phone, compared with a shell: the same libraries and
+// requests around a list of plain cards.
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -58,7 +58,7 @@ export async function run(): Promise<void> {
   await stopApp()
 }
 
-/** A member's slow phone, on which nothing is open yet. */
+/** Opens an empty page on a slow phone on which a member is signed in. */
 async function openPhone(url = process.env.APP_URL!) {
   return slowPage(
     await openApp('about:blank', { storageState: signedIn(await signIn('mika'), url) }),
@@ -66,14 +66,14 @@ async function openPhone(url = process.env.APP_URL!) {
 }
 
 /**
- * A first visit compiles the script. A phone gets it compiled, as a browser has it from the third
- * visit on.
+ * On a first visit, the browser still compiles the script. From the third visit on it uses compiled
+ * code, as the app on a phone always does.
  */
 async function measureStart(shellUrl: string): Promise<void> {
   const shell = { url: shellUrl, first: [] as number[], later: [] as number[] }
   const app = { url: process.env.APP_URL!, first: [] as number[], later: [] as number[] }
   for (let reader = 0; reader < READERS; reader++) {
-    // They take turns, so that a busy moment of the machine meets both.
+    // Measured in turns, so that a short load on the machine affects both.
     for (const { url, first, later } of [shell, app]) {
       const phone = await openPhone(url)
       first.push(await phone.timeToSee(LIKE_BUTTON, url))
@@ -106,8 +106,8 @@ async function measureLikes(): Promise<void> {
 }
 
 /**
- * The work of the page's thread while the feed scrolls by. A browser also lays out and paints there,
- * which a phone does elsewhere: what counts is the ratio to the framework's own elements.
+ * Measures the work of the main thread while the feed scrolls by. A browser also does layout and
+ * painting on this thread, unlike a phone: so only the ratio to plain cards counts.
  */
 async function measureScrolling(shellUrl: string): Promise<void> {
   const [feed, plain]: [number[], number[]] = [[], []]
@@ -142,7 +142,7 @@ const ms = (time: number) => `${time.toFixed(time < 100 ? 1 : 0)} ms`
 
 const median = (values: number[]) => [...values].sort((a, b) => a - b)[values.length >> 1]!
 
-/** The code of a build, without its pictures and fonts. */
+/** Returns the size of a build's code, without its images and fonts. */
 function megabytes(build: string): string {
   const files = readdirSync(join(build, '_expo'), { recursive: true, encoding: 'utf8' })
   const code = files.filter((file) => /\.(js|css|hbc)$/.test(file))

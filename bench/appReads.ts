@@ -6,7 +6,7 @@ import type { Database } from '@/lib/core/backend/database.types'
 
 type Client = SupabaseClient<Database>
 
-/** The community's rows that reads ask for. */
+/** Rows of the measured community that the reads ask for. */
 export interface Sample {
   readerId: string
   /** Another member. */
@@ -19,7 +19,7 @@ export interface Sample {
   quietCategory: string
 }
 
-/** A read of the app; `n` counts its runs, so that each can ask for something else. */
+/** One of the app's reads. `n` is the number of the run, so that each can ask for other rows. */
 export type Read = (sample: Sample, n: number) => PromiseLike<unknown>
 
 const RARE_WORDS = 'gold edition'
@@ -29,7 +29,7 @@ interface Titled extends PromiseLike<unknown> {
   throwOnError: () => PromiseLike<unknown>
 }
 
-/** A read of what is open, and its search for words that no title has: it looks at them all. */
+/** Returns two reads: a list, and a search of it that finds nothing and so checks every row. */
 const searchable = (name: string, rows: () => Titled): Record<string, Read> => ({
   [name]: () => rows().throwOnError(),
   [`${name} with rare words`]: () => rows().ilike('title', `%${RARE_WORDS}%`).throwOnError(),
@@ -41,12 +41,12 @@ function standIn(name: string, exports: object) {
 }
 
 /**
- * The reads of the app by name, sent by its own modules. They import the client of the phone, for
- * which this one steps in.
+ * Returns the app's reads by name. The app's own modules send them, with `client` in place of the
+ * Supabase client that they import.
  */
 export async function loadAppReads(client: Client): Promise<Record<string, Read>> {
   standIn('@/lib/core/backend/supabase', { supabase: client })
-  // Modules that read may also show alerts and follow the screens.
+  // The modules also import alerts and navigation, which the reads don't need.
   standIn('react-native', {})
   standIn('expo-router', {})
 

@@ -1,4 +1,4 @@
-// How long the app's reads take in the database, in a small, a middle and a large community.
+// Measures how long the database takes for the app's reads, in communities of three sizes.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createClient } from '@supabase/supabase-js'
@@ -12,11 +12,11 @@ import { loadAppReads, type Read, type Sample } from './appReads'
 
 const SIZES = [1_000, 10_000, 100_000]
 const RUNS = 30
-/** No read may grow with the whole table: the last size against the one before. */
+/** With ten times as many posts, a read may take at most this many times as long. */
 const MOST_GROWTH = 1.5
-/** Reads that stay below this may grow: nobody notices. */
+/** Reads that are faster than this may grow more: nobody notices. */
 const NOTICED_MS = 5
-/** A page of the feed against its last request, which reads the same ten posts by their ids. */
+/** A page of the feed may take at most this many times as long as its ten posts by their ids. */
 const MOST_OF_IDS = 2
 const SECRET = 'measured on this machine only'
 
@@ -26,7 +26,7 @@ interface Community {
 }
 
 export async function run(): Promise<void> {
-  // With the extensions of the hosted service.
+  // Has the same Postgres extensions as the hosted service.
   const empty = await openWithScripts(join(__dirname, '../supabase/migrations'))
   const snapshot = await empty.snapshot()
   await empty.close()
@@ -93,19 +93,19 @@ async function makeCommunity(snapshot: Blob, posts: number): Promise<Community> 
   return { db, sample }
 }
 
-/** The app's reads as the member sends them. */
+/** Returns the app's reads, sent as the given member. */
 async function connect(port: number, readerId: string): Promise<Record<string, Read>> {
   const url = `http://127.0.0.1:${port}`
   const key = await anonKey(SECRET)
   const token = await signAccessToken({ role: 'authenticated', sub: readerId, aal: 'aal1' }, SECRET)
-  // For the client of signed-out readers, which the app makes by itself.
+  // The app creates its client for signed-out readers from these variables.
   Object.assign(process.env, { EXPO_PUBLIC_SUPABASE_URL: url, EXPO_PUBLIC_SUPABASE_ANON_KEY: key })
   return loadAppReads(createClient(url, key, { accessToken: async () => token }))
 }
 
 /**
- * The times of a read's requests, run by run, in each community. The communities take turns, so
- * that a busy moment of the machine does not look like growth.
+ * Returns the times of a read's requests, for each community and run. The communities take turns,
+ * so that a short load on the machine doesn't look like growth.
  */
 async function measure(backend: Backend, communities: Community[], read: Read) {
   const times = communities.map((): number[][] => [])
@@ -120,7 +120,7 @@ async function measure(backend: Backend, communities: Community[], read: Read) {
   return times
 }
 
-/** A database that notes how long each transaction of its callers works. */
+/** Wraps a database, to record how long each transaction of its callers takes. */
 function timed(db: Database) {
   const times: number[] = []
   const clocked: Database = Object.create(db, {

@@ -1,4 +1,4 @@
-// The chat: a long conversation opens as fast as a short one, and words are soon at the other end.
+// Measures how fast a short and a long conversation open, and how soon a message arrives.
 import { introduce, openAppAs, operator, signIn } from '@/e2e/members'
 
 import { slowPage } from './slowPhone'

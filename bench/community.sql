@@ -1,19 +1,20 @@
--- Defines `pg_temp.make_community(posts)`: a community in which everybody is about as busy as in any
--- other, however many there are. The first member is the reader.
+-- Defines `pg_temp.make_community(posts)`. However large the community is, each member is about
+-- equally active. The first member is the reader.
 
--- The id of the n-th row of a kind, so that rows name each other without a look-up.
+-- Returns the id of the n-th row of a kind, so that rows can refer to each other without a look-up.
 create function pg_temp.id_of(p_kind text, p_n bigint) returns uuid
 language sql immutable as $$
   select md5(p_kind || p_n)::uuid
 $$;
 
--- One of the first so many rows of a kind. Volatile: another one each time.
+-- Returns the id of a random row among the first `p_count` of a kind. Volatile: each call returns
+-- another one.
 create function pg_temp.any_of(p_kind text, p_count integer) returns uuid
 language sql volatile as $$
   select pg_temp.id_of(p_kind, 1 + floor(random() * p_count)::integer)
 $$;
 
--- A moment of the last two years.
+-- Returns a random time in the last two years.
 create function pg_temp.any_time() returns timestamptz
 language sql volatile as $$
   select date_trunc('milliseconds', now() - random() * interval '730 days')
@@ -31,7 +32,7 @@ declare
   v_categories constant text[] := array(select code from public.categories order by sort_order);
   v_scales constant text[] := '{1/12,1/6,1/8,1/144,1/100,6吋,7吋,無比例}';
 begin
-  -- Rows come whole: no counters to keep, no notices to send, no references to check.
+  -- Turns off triggers and foreign keys: the rows are already complete and refer to existing ones.
   set local session_replication_role = replica;
   perform setseed(0.5);
 
@@ -57,8 +58,8 @@ begin
     pg_temp.any_time()
   from generate_series(1, v_items) n;
 
-  -- A few categories hold most of the posts; one post in fifty is news. Five posts alone tell of
-  -- the "gold edition".
+  -- A few categories hold most of the posts; one post in fifty is news. Only five posts mention the
+  -- "gold edition".
   insert into public.posts (
     id, author_id, caption, categories, scale, is_nsfw, profile_only, for_sale, sale_price,
     like_count, comment_count, created_at, activity_at
@@ -143,7 +144,7 @@ begin
     '{meetup}', case when n % 2 = 0 then 'closed' else 'open' end, pg_temp.any_time()
   from generate_series(1, v_trades) n;
 
-  -- Ten conversations for each member, one after another with the next ten members.
+  -- Ten conversations for each member: with the next five members, and with the five before.
   insert into public.conversations (id, type, dm_key, updated_at)
   select pg_temp.id_of('chat', n), 'dm', 'chat ' || n, pg_temp.any_time()
   from generate_series(0, v_members * 5 - 1) n;

@@ -1,12 +1,12 @@
-// Runs in the measured page before the app's own code, and gives it `window.bench`.
+// Runs in the measured page before the app's own code, and defines `window.bench` there.
 const PERFORMED_WORK = 1
 
 const bench = {
-  /** When the last touch on something began. */
+  /** The time stamp of the last click. Cleared once a heart has changed. */
   tappedAt: undefined,
-  /** From a tap to the frame that shows its heart changed. */
+  /** Milliseconds from each tap on a heart to the frame that shows its change. */
   heartTimes: [],
-  /** While a list stands here: the post of every card that rendered. */
+  /** The post ids of the cards that have rendered; undefined while they aren't recorded. */
   renderedCards: undefined,
 
   /** The list that fills the screen. */
@@ -26,7 +26,7 @@ const bench = {
 }
 addEventListener('click', ({ timeStamp }) => (bench.tappedAt = timeStamp), { capture: true })
 
-/** The one widget that is told whether the like of its post is being written draws the card. */
+/** Whether a fiber is a post's card: no other component has the prop `likePending`. */
 const isCard = ({ type, memoizedProps: props }) =>
   typeof type === 'function' && typeof props?.likePending === 'boolean' && !!props.item
 
@@ -34,12 +34,12 @@ function noteCards(fiber) {
   if (isCard(fiber) && fiber.flags & PERFORMED_WORK) {
     bench.renderedCards.push(fiber.memoizedProps.item.id)
   }
-  // React passes over what has not changed, and keeps its children.
+  // Where nothing has changed, React skips the component and keeps its child.
   if (fiber.alternate?.child === fiber.child) return
   for (let child = fiber.child; child; child = child.sibling) noteCards(child)
 }
 
-// React tells its developer tools of every change that it has drawn.
+// React reports each commit to this hook of its developer tools.
 window.__REACT_DEVTOOLS_GLOBAL_HOOK__ = {
   supportsFiber: true,
   inject: () => 1,

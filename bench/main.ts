@@ -1,7 +1,7 @@
 // `npm run bench -- <name>`: measures one side of the project and prints what it found.
 import { readdirSync } from 'node:fs'
 
-/** A bench is a module of this folder that offers `run`. */
+/** A bench is a module of this folder that exports `run`. */
 const BENCHES = ['backend', 'app']
 
 async function main(): Promise<void> {

@@ -1,4 +1,4 @@
-// The main screens: from the tap that opens one to its content.
+// Measures the main screens: the time from the tap that opens a screen to its content.
 import type { Locator, Page, Request } from 'playwright-core'
 
 import { openAppAs, signIn } from '@/e2e/members'
@@ -7,15 +7,15 @@ import { slowPage } from './slowPhone'
 
 const READER = 'mika'
 const VISITS = 3
-/** What a phone's network adds to every answer. */
+/** How much later each response arrives over a mobile network. */
 const LINE_MS = 150
 const LIKE = 'Like'
 
 interface Screen {
-  /** Where the tap happens; the home screen if not said. */
+  /** The path of the screen to start from; by default, the home screen. */
   from?: string
   tap: (page: Page) => Locator
-  /** What the reader came for. */
+  /** What has to be visible for the screen to count as open. */
   content: (page: Page) => Locator
 }
 
@@ -28,7 +28,7 @@ const text = (words: string | RegExp) => (page: Page) =>
 const picture = (page: Page) =>
   page.locator('[role=button] img[src*="/post-images/"]').filter({ visible: true }).first()
 
-/** One line for each: a new screen takes its place here. */
+/** Add new screens here, one line each. */
 const SCREENS: Record<string, Screen> = {
   'Home, latest': { tap: tab('Latest'), content: button(LIKE) },
   'Home, following': { tap: tab('Following'), content: button(LIKE) },
@@ -43,7 +43,7 @@ const SCREENS: Record<string, Screen> = {
   Notifications: { tap: button(/^Notifications/), content: text(/commented/) },
 }
 
-/** Times from tap to content, and how many requests had to wait for the one before. */
+/** Prints the time from tap to content, and how many requests had to wait for one another. */
 export async function measureScreens(
   print: (name: string, time: number, requests: number) => void,
 ): Promise<void> {
@@ -75,7 +75,7 @@ interface Span {
   end: number
 }
 
-/** Lets each answer of the backend take its time; gives the requests for data as they are answered. */
+/** Delays each response of the backend. Returns the times of data requests as they finish. */
 async function putOnTheLine(page: Page): Promise<readonly Span[]> {
   const starts = new Map<Request, number>()
   const spans: Span[] = []
@@ -91,7 +91,7 @@ async function putOnTheLine(page: Page): Promise<readonly Span[]> {
   return spans
 }
 
-/** The most requests of which each began when the one before had been answered. */
+/** Returns the most requests in a row that each began after the one before had ended. */
 function longestChain(spans: readonly Span[]): number {
   const lengths: number[] = []
   const inOrder = [...spans].sort((a, b) => a.start - b.start)

@@ -10,7 +10,7 @@ const FLICK_STEPS = 6
 const REST_MS = 250
 const QUIET_MS = 500
 
-/** What `inPage.js` gives to a page. */
+/** What `inPage.js` defines in the page. */
 interface InPageBench {
   tappedAt?: number
   heartTimes: number[]
@@ -20,12 +20,12 @@ interface InPageBench {
 }
 declare const window: { bench: InPageBench }
 
-/** A page of a browser whose processor is slowed down, ready to open an address. */
+/** Slows down the processor of a page, and returns functions that measure it. */
 export async function slowPage({ page, context }: { page: Page; context: BrowserContext }) {
   await page.addInitScript({ path: join(__dirname, 'inPage.js') })
   const browser = await context.newCDPSession(page)
   await browser.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
-  // Not the time that passes, of which other programs take their part.
+  // Counts CPU time only: in the time that passes, other programs work as well.
   await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
 
   let [waiting, changedAt] = [0, 0]
@@ -35,12 +35,15 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
   }
   page.on('request', note(1)).on('requestfinished', note(-1)).on('requestfailed', note(-1))
 
-  /** Until the screen has read all it wants. The browser takes a start that only computes for idle. */
+  /**
+   * Waits until the page has had no open request for a while. Playwright's "networkidle" is no
+   * help: a slow start can reach it while it only computes.
+   */
   async function settled(): Promise<void> {
     while (waiting > 0 || Date.now() < changedAt + QUIET_MS) await page.waitForTimeout(50)
   }
 
-  /** Milliseconds from opening an address to the frame that shows what the selector finds. */
+  /** Returns the milliseconds from opening a URL until the selector finds an element. */
   async function timeToSee(selector: string, url: string): Promise<number> {
     await page.goto(url, { waitUntil: 'commit' })
     const seen = await page.waitForFunction(
@@ -50,7 +53,7 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
     return (await seen.jsonValue()) as number
   }
 
-  /** Milliseconds from a tap to what it brings. */
+  /** Returns the milliseconds from a tap on the button until the content is visible. */
   async function timeFromTap(button: Locator, content: Locator): Promise<number> {
     await button.click()
     await content.waitFor()
@@ -71,8 +74,9 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
   }
 
   /**
-   * Flicks through the list; milliseconds of work of the page's thread for 1,000 points. Each flick
-   * finds the list at rest: in a moving one they add up, to a speed at which most cards are skipped.
+   * Flicks through the list, and returns the main thread's work in milliseconds per 1,000 points.
+   * Waits for the list to rest after each flick: otherwise they add up to a speed that skips most
+   * cards.
    */
   async function scrollOn(): Promise<number> {
     const [startPlace, startWork] = [await place(), await workDone()]
@@ -84,7 +88,7 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
     return ((await workDone()) - startWork) / (((await place()) - startPlace) / 1000)
   }
 
-  /** Taps a heart: how long it takes to change, and how many cards render until all is written. */
+  /** Taps a heart. Returns how long it took to change, and how many cards it made render. */
   async function tapHeart(button: string): Promise<{ time: number; cards: number }> {
     const heart = page.locator(button).first()
     await heart.evaluate((element) => {

@@ -1,4 +1,5 @@
-// Generates the Android project in a copy of the sources, and reads in it what the phone will be told.
+// Generates the Android project in a copy of the sources, and checks its permissions, intent
+// filters, MainActivity and push settings.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import {
@@ -71,7 +72,8 @@ assert.deepEqual(openings, [
   ['SEND_MULTIPLE', 'image/*'],
 ])
 
-// An app that the system has ended takes what is new, and not again what first opened it.
+// After Android has killed the app, a new link or share must still reach it, and the one that first
+// opened it must not be handled again.
 const activity = generated('src/main/java/com/tandrelix/app/MainActivity.kt')
 assert.match(activity, /fun onNewIntent\([^}]*setIntent\([^}]*"tandrelix:\/\/expo-sharing"/)
 assert.match(

@@ -1,2 +1,2 @@
-/** Chromium's path, or an empty text where Playwright finds its own. */
+/** Returns the path of Chromium, or an empty string if Playwright can find the browser itself. */
 export function findBrowser(): string

@@ -4,7 +4,7 @@ import { delimiter, join } from 'node:path'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
-/** Chromium's path: from the setting `CHROMIUM`, from the PATH, or freshly installed. */
+/** Finds Chromium by the environment variable `CHROMIUM` or on the PATH, or else installs it. */
 export function findBrowser() {
   return process.env.CHROMIUM || onPath() || install()
 }

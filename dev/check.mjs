@@ -1,4 +1,4 @@
-// `npm test`: everything that tells whether the project is sound.
+// `npm test`: runs every check of the project.
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -44,7 +44,7 @@ await Promise.all([
 console.log(`\n${result.passed} passed, ${result.failed} failed`)
 process.exitCode = result.failed ? 1 : 0
 
-/** Steps one after another; a failed one doesn't keep the next from telling its own story. */
+/** Runs steps one after another. A failed step doesn't stop the following ones. */
 async function sequence(...steps) {
   for (const [name, command, args] of steps) {
     await (typeof command === 'function' ? command(name) : step(name, command, args))
@@ -57,7 +57,7 @@ async function step(name, command, args, options) {
   return ok
 }
 
-/** Runs a command, node itself or one of the installed packages, and shows what it said when it fails. */
+/** Runs `node` or the command of an installed package. Prints the output if the command fails. */
 function run(name, command, args, options = {}) {
   const start = Date.now()
   const program = command === 'node' ? [] : [join(root, 'node_modules/.bin', command)]
@@ -76,7 +76,7 @@ function run(name, command, args, options = {}) {
   })
 }
 
-/** Jest's own counts join the total. */
+/** Returns a step that runs Jest and adds the counts of its tests to the total. */
 function jest(config, ...args) {
   return async (name) => {
     const report = join(scratch, `${name}.json`)
@@ -86,7 +86,7 @@ function jest(config, ...args) {
     ])
     const counts = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : null
     result.passed += counts?.numPassedTests ?? 0
-    // A suite that could not even be loaded has no failed test of its own.
+    // If a suite can't be loaded, Jest reports no failed test, but it is a failure all the same.
     result.failed += Math.max(counts?.numFailedTests ?? 0, ok ? 0 : 1)
   }
 }

@@ -1,2 +1,2 @@
-// Loaded into the tools that `npm start` runs, so that none outlives it, however it ends.
+// Preloaded into the tools that `npm start` runs. Ends each tool when `npm start` ends or crashes.
 process.on('disconnect', () => process.exit())

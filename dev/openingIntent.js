@@ -18,7 +18,10 @@ const FORGET = `\
     if (savedInstanceState != null || isFromHistory) setIntent(Intent(Intent.ACTION_MAIN))
 `
 
-/** Links and shares reach the app also after the system has ended it, and each only once. */
+/**
+ * Config plugin that patches MainActivity: links and shares reach the app even after Android has
+ * killed it, and each is handled only once.
+ */
 module.exports = (config) =>
   withMainActivity(config, (activity) => {
     const { contents } = activity.modResults

@@ -7,7 +7,7 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 const stamp = `${root}/node_modules/.installed`
 const oldestNode = [20, 19]
 
-/** Installs the packages of the lock file where they are missing or of another day. */
+/** Installs the packages if they are missing or the lock file has changed since. */
 export function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < oldestNode[0] || (major === oldestNode[0] && minor < oldestNode[1])) {

@@ -1,5 +1,5 @@
-// `npm start`: the local backend and the app in the browser, until Ctrl-C. What follows, as in
-// `npm start -- --reset`, goes to the backend.
+// `npm start`: runs the local backend and the app in the browser until Ctrl-C. Arguments, as in
+// `npm start -- --reset`, are passed to the backend.
 import { spawn, spawnSync } from 'node:child_process'
 import { createServer } from 'node:net'
 
@@ -19,7 +19,7 @@ const children = []
 let ending = false
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => end(0))
 if (process.env.npm_lifecycle_event) {
-  // npm passes signals on to a shell, which keeps them to itself and is gone.
+  // npm sends signals to a shell, which exits without passing them on: watch for that instead.
   const parent = process.ppid
   setInterval(() => process.ppid !== parent && end(0), 500).unref()
 }
@@ -79,7 +79,7 @@ function end(code) {
   ending = true
   for (const child of children) child.kill('SIGTERM')
   setTimeout(() => {
-    // The database hears no signal while it runs an endless statement.
+    // SIGTERM has no effect while the database runs an endless statement.
     for (const child of children) child.kill('SIGKILL')
     process.exit(code)
   }, 3000).unref()
@@ -106,7 +106,7 @@ function expectFree(port, variable) {
   })
 }
 
-/** The first answer of the page's script comes when the whole app is bundled. */
+/** Resolves when the app is bundled: only then does the server respond with the page's script. */
 async function untilBuilt() {
   for (;;) {
     try {
@@ -129,7 +129,7 @@ function openBrowser() {
     darwin: ['open'],
     win32: ['cmd', '/c', 'start', ''],
   }[process.platform] ?? ['xdg-open']
-  // A machine without a browser has the address on its screen.
+  // Without a browser this fails silently: the terminal shows the address.
   spawn(command, [...args, appAddress], { stdio: 'ignore', detached: true })
     .on('error', () => {})
     .unref()

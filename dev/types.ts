@@ -29,7 +29,7 @@ async function main() {
   }
 }
 
-/** Every argument of a procedure, `p_…`, takes null, of which Postgres' catalog says nothing. */
+/** Adds `| null` to procedure arguments, `p_…`. Postgres' catalog doesn't say they take null. */
 const withNullableArguments = (types: string) =>
   types.replace(/\b(p_\w+\??): (?!Json\b)([\w.[\]"]+)/g, '$1: $2 | null')
 

@@ -62,7 +62,7 @@ test('an authenticator guards the next sign-in, until it is switched off', async
   await button(page, 'Turn on Two-step Verification').waitFor()
 })
 
-test('an account ends with its pictures, though the answer gets lost', async () => {
+test('deleting an account also deletes its pictures, even if the response is lost', async () => {
   const { client, session } = await addMember('leaving')
   const { id } = session.user
   const folder = () => operator().storage.from('post-images').list(id)

@@ -11,10 +11,10 @@ import { findBrowser } from '../dev/browser.mjs'
 export const PHONE = { width: 390, height: 844 }
 export const TABLET = { width: 1024, height: 768 }
 
-/** The read of what the platform has to say; a test that wants to see it takes the route away. */
+/** The request for announcements, which `openApp` mocks. A test that needs it calls `unroute`. */
 export const ANNOUNCEMENT = '**/rpc/get_active_announcement'
 
-/** The read of badges that the member hasn't seen yet, which the app celebrates. */
+/** The request for new badges, which the app would celebrate. `openApp` mocks it as well. */
 export const UNSEEN_BADGES = /user_badges\?.*seen=eq\.false/
 
 const appUrl = () => process.env.APP_URL!
@@ -22,7 +22,7 @@ const backendUrl = () => process.env.BACKEND_URL!
 
 let browser: Promise<Browser> | undefined
 
-/** A phone of its own: nothing is stored on it and nobody is signed in. */
+/** Opens the app on a new phone: nothing is stored on it, and nobody is signed in. */
 export async function openApp(
   path = '/',
   options: Parameters<Browser['newContext']>[0] = {},
@@ -40,8 +40,7 @@ export async function openApp(
     timezoneId: 'Asia/Taipei',
     ...options,
   })
-  // Badges that members earn meanwhile would be celebrated over what the test looks at, and what the
-  // platform has to say comes over it too.
+  // Otherwise, announcements and newly earned badges would open on top of what the test looks at.
   await context.route(UNSEEN_BADGES, (route) => route.fulfill({ json: [] }))
   await context.route(ANNOUNCEMENT, (route) => route.fulfill({ json: null }))
   const page = await context.newPage()
@@ -54,11 +53,11 @@ export async function closeBrowser() {
   browser = undefined
 }
 
-/** When a screen opened last. For so long, the app takes another tap for a slip. */
+/** When the last screen opened. For `SLIP_MS` after that, the app ignores taps as double taps. */
 let openedAt = 0
 const SLIP_MS = 500
 
-/** Taps what leads to another screen. */
+/** Taps a link until the next screen is visible. */
 export async function follow(link: Locator, next: Locator) {
   while (!(await next.isVisible())) {
     await link.page().waitForTimeout(Math.max(0, openedAt + SLIP_MS - Date.now()))
@@ -68,7 +67,7 @@ export async function follow(link: Locator, next: Locator) {
   openedAt = Date.now()
 }
 
-/** The code of the newest mail to an address. */
+/** Returns the code from the newest mail to an address. */
 export async function mailedCode(email: string): Promise<string> {
   for (let tries = 0; tries < 50; tries++) {
     const reply = await fetch(`${backendUrl()}/mailbox/latest?email=${encodeURIComponent(email)}`)

@@ -10,7 +10,7 @@ beforeAll(async () => {
 })
 afterAll(closeBrowser)
 
-/** The designer on a device of its own. Its clock can be put forward, so that a write is due. */
+/** Opens the designer on a new device. Its clock can be moved forward, to trigger the next sync. */
 async function openDesigner() {
   const { page } = await openAppAs(member, '/cabinet-lab')
   await page.getByRole('button', { name: 'Got it' }).click()
@@ -28,14 +28,14 @@ async function openDesigner() {
 
 const sync = (page: Page, state: string) => page.getByRole('button', { name: state }).waitFor()
 
-/** Puts the clock past the time in which edits may still follow, when nothing else is under way. */
+/** Waits until the app is about to sync, then moves the clock past its delay. */
 async function untilWritten(page: Page, state: string) {
   await sync(page, 'Waiting to sync')
   await page.clock.fastForward(16_000)
   await sync(page, state)
 }
 
-test('a room furnished on one device stands on the next, and when both change it the member decides', async () => {
+test('a room syncs to another device, and the member decides after conflicting edits', async () => {
   const phone = await openDesigner()
   await phone.room('空房間').waitFor()
   await sync(phone.page, 'Saved on this device')
@@ -56,7 +56,7 @@ test('a room furnished on one device stands on the next, and when both change it
   await phone.room('單格方櫃、單人沙發').waitFor()
   await untilWritten(phone.page, 'Layout synced')
 
-  // Neither device's room is lost when the older copy is tried before the choice.
+  // Restoring the recovery copy before choosing a version must not lose either device's room.
   await tablet.add('家具', '單人沙發')
   await untilWritten(tablet.page, 'Another device changed the layout')
   await tablet.page.getByRole('button', { name: 'Keep this device’s layout' }).click()

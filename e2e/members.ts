@@ -10,18 +10,18 @@ import { touch } from './touch'
 
 const withoutStorage = { auth: { persistSession: false, autoRefreshToken: false } }
 
-/** A client that no row rule holds back. */
+/** Returns a client that bypasses the RLS policies. */
 export const operator = () =>
   createClient(process.env.BACKEND_URL!, process.env.SERVICE_KEY!, withoutStorage)
 
-/** What operators do without a screen. */
+/** Runs SQL, for what operators do without a screen. */
 export const sql = <Row = unknown>(statement: string) =>
   runSql<Row>({ url: process.env.BACKEND_URL!, serviceKey: process.env.SERVICE_KEY! }, statement)
 
 const PASSWORD = 'Only for these tests'
 const emailOf = (name: string) => `${name}@tandrelix.example`
 
-/** A sign-in of its own, as on another phone; the account already has the password. */
+/** Signs in with the password, in a session of its own as on another phone. */
 export async function enter(name: string) {
   const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, withoutStorage)
   const { data, error } = await client.auth.signInWithPassword({
@@ -34,8 +34,8 @@ export async function enter(name: string) {
 }
 
 /**
- * Signs in a member of the demo community without going through the screens. By password, since
- * a new code would end the one that another test waits for.
+ * Signs in a member of the demo community without the sign-in screen. Uses a password, since a new
+ * code would invalidate the one that another test waits for.
  */
 export async function signIn(name: string): Promise<Session> {
   const { admin } = operator().auth
@@ -44,7 +44,7 @@ export async function signIn(name: string): Promise<Session> {
   return (await enter(name)).session
 }
 
-/** A member of one test alone. */
+/** Creates a member for one test alone. */
 export async function addMember(name: string) {
   const account = { email: emailOf(name), password: PASSWORD, email_confirm: true }
   const { error } = await operator().auth.admin.createUser(account)
@@ -65,7 +65,7 @@ export async function addMember(name: string) {
   return member
 }
 
-/** A post with a picture that isn't there, too old to lead a list. */
+/** Adds a post whose picture doesn't exist. It is too old to appear at the top of a list. */
 export async function addPost(author_id: string, caption: string) {
   const { data: post } = await operator()
     .from('posts')
@@ -80,7 +80,7 @@ export async function addPost(author_id: string, caption: string) {
     .throwOnError()
 }
 
-/** Goes through the sign-in screen, or the dialog that shows it. */
+/** Signs in with a mailed code, on the sign-in screen or in its dialog. */
 export async function enterMailedCode(page: Page, email: string) {
   await page.getByLabel('Email', { exact: true }).fill(email)
   await page.getByRole('button', { name: 'Send verification code' }).click()
@@ -90,13 +90,13 @@ export async function enterMailedCode(page: Page, email: string) {
   await page.getByRole('button', { name: 'Sign in', exact: true }).click()
 }
 
-/** What is stored on a phone whose member is signed in. */
+/** Returns what is stored on a phone on which the member is signed in. */
 export function signedIn(session: Session, appUrl = process.env.APP_URL!) {
   const stored = { name: 'secure:sb-127-auth-token', value: JSON.stringify(session) }
   return { cookies: [], origins: [{ origin: new URL(appUrl).origin, localStorage: [stored] }] }
 }
 
-/** The app on a phone that already holds the member's session. */
+/** Opens the app on a new phone on which the member is already signed in. */
 export const openAppAs = (
   session: Session,
   path = '/',
@@ -112,7 +112,7 @@ export const pullDown = (page: Page) =>
     ],
   ])
 
-/** Scrolls down until the list has come to it. */
+/** Scrolls down until the target is visible. */
 export async function scrollTo(page: Page, target: Locator) {
   await page.mouse.move(195, 500)
   for (let turns = 0; turns < 60 && !(await target.isVisible()); turns++) {
@@ -121,7 +121,7 @@ export async function scrollTo(page: Page, target: Locator) {
   }
 }
 
-/** Their own conversation, in which nothing was said yet. */
+/** Creates an empty direct conversation between two members, and returns its id. */
 export async function introduce(...members: [Session, Session]): Promise<string> {
   const ids = members.map(({ user }) => user.id).sort()
   const dm_key = ids.join(':')

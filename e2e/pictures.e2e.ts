@@ -9,7 +9,7 @@ import { closeBrowser } from './app'
 import { openAppAs, signIn } from './members'
 
 const PAGE = '/preview/pictures'
-/** Above this, a tap or a scroll feels stuck. */
+/** The longest time between two frames. Above this, a tap or a scroll feels stuck. */
 const LONGEST_HALT_MS = 250
 
 let member: Session
@@ -24,7 +24,7 @@ afterAll(async () => {
   await closeBrowser()
 })
 
-/** The page on a phone that holds the member's session already. */
+/** Opens the page on a phone on which the member is signed in. */
 async function openPictures(locale: string): Promise<Page> {
   const { page } = await openAppAs(member, PAGE, { locale })
   return page
@@ -117,7 +117,7 @@ const SENTENCES = [
   ['a broken file', 'zh-TW', '圖片處理失敗'],
 ] as const
 
-test.each(SENTENCES)('%s is told in the language of %s', async (failure, locale, sentence) => {
+test.each(SENTENCES)('%s is reported in the language of %s', async (failure, locale, sentence) => {
   const page = await openPictures(locale)
   await page.getByTestId('pick').waitFor()
   const isBroken = failure === 'a broken file'
@@ -128,7 +128,7 @@ test.each(SENTENCES)('%s is told in the language of %s', async (failure, locale,
 
   await page.route('**/storage/v1/object/**', (route) => {
     if (failure === 'a dropped connection') return route.abort()
-    // The folder of somebody else, which the backend itself refuses.
+    // Uploads into the folder of another member, which the backend itself refuses.
     const url = route.request().url().replace(member.user.id, crypto.randomUUID())
     return route.continue({ url })
   })

@@ -13,7 +13,7 @@ const PHOTOS = join(__dirname, '../supabase/seed/photos')
 const COVER = join(PHOTOS, 'bike-black-shore-1.jpg')
 const OTHER = join(PHOTOS, 'bike-black-shore-2.jpg')
 
-// Long roads on a busy machine.
+// These tests are long, and the machine may be busy.
 jest.setTimeout(120_000)
 
 let mika: Session
@@ -23,7 +23,7 @@ beforeAll(async () => {
 })
 afterAll(closeBrowser)
 
-/** A post that no other test looks at: it is too old to lead a list. */
+/** Publishes a post that no other test sees: it is too old to appear at the top of a list. */
 async function publish(author: Session, caption: string): Promise<{ id: string; photo: string }> {
   const photo = `${author.user.id}/${Date.now()}.jpg`
   const { storage } = operator()
@@ -49,7 +49,7 @@ const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true })
 const commentField = (page: Page) => page.getByRole('textbox', { name: /^Add a comment/ })
 
-test('a thread is read on, answered, liked, corrected and tidied up', async () => {
+test('comments can be loaded, answered, edited and deleted; guests sign in to like', async () => {
   const { id } = await publish(mika, 'What do you think?')
   const comments = Array.from({ length: 23 }, (_, n) => ({
     post_id: id,
@@ -88,7 +88,7 @@ test('a thread is read on, answered, liked, corrected and tidied up', async () =
   await button(guest.page, 'Send verification code').waitFor()
 })
 
-/** From the post, as its author. */
+/** Opens a post as its author, and from there the form to edit it. */
 async function openForm(postId: string): Promise<Page> {
   const { page } = await openAppAs(mika, `/post/${postId}`)
   await button(page, 'Post options').click()
@@ -130,7 +130,7 @@ test('an author changes a post and deletes it, with all of its photos', async ()
   expect(await answers()).toEqual([false, false])
 })
 
-/** One of the author's posts in a contest that takes no more changes. */
+/** Returns the id of a post that can't be changed, because it takes part in a contest. */
 async function lockedEntry(author: Session): Promise<string> {
   const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
     accessToken: async () => author.access_token,
@@ -142,7 +142,7 @@ async function lockedEntry(author: Session): Promise<string> {
   return rules.find(({ data }) => data.locked)!.data.post_id
 }
 
-test('what a contest entry may not change is told with the reason', async () => {
+test('a forbidden change to a contest entry is refused with the reason', async () => {
   const page = await openForm(await lockedEntry(mika))
   const caption = page.getByRole('textbox', { name: 'Caption' })
   const written = await caption.inputValue()

@@ -9,7 +9,7 @@ afterAll(closeBrowser)
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const see = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
 
-test('members dress up their profile: words, links, badges, pinned posts and a shelf', async () => {
+test('members edit their profile: name, links, badges, pinned posts and a shelf', async () => {
   const { page } = await openAppAs(await signIn('kit'), '/profile')
 
   await button(page, 'Edit profile').click()
@@ -48,7 +48,7 @@ test('members dress up their profile: words, links, badges, pinned posts and a s
   await add.click()
   await page.getByRole('checkbox').first().click()
   await button(page, 'Done').click()
-  // It stands on another shelf already.
+  // The post is already on another shelf, so it appears twice.
   await button(page, /^He said "cover me"/)
     .nth(1)
     .waitFor()

@@ -13,7 +13,7 @@ import {
   sql,
 } from '@/e2e/members'
 
-// Long roads through several domains, walked by what is on the screen.
+// Long flows through several domains. The tests navigate only by what is on the screen.
 jest.setTimeout(180_000)
 afterAll(closeBrowser)
 
@@ -22,7 +22,7 @@ const photo = (name: string) => join(__dirname, `../supabase/seed/photos/${name}
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' })
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
-/** Covered screens stay in the page. */
+/** Covered screens stay in the DOM, so only visible matches count. */
 const text = (page: Page, words: string | RegExp) =>
   page.getByText(words).filter({ visible: true }).first()
 
@@ -33,7 +33,7 @@ async function pickPhoto(page: Page, opener: Locator, file: string) {
   await (await chooser).setFiles(file)
 }
 
-/** Back through the screens to the tabs. */
+/** Goes back through the open screens, then to a tab. */
 async function leaveFor(page: Page, name: string) {
   const back = button(page, 'Back')
   for (;;) {
@@ -45,7 +45,7 @@ async function leaveFor(page: Page, name: string) {
   }
 }
 
-/** Opens what a notification tells of, which may take the backend a moment. */
+/** Opens the screen that a notification leads to. The notification may take a moment to arrive. */
 async function openNotice(page: Page, words: RegExp, next: Locator) {
   await leaveFor(page, 'Home')
   const notice = button(page, words).first()
@@ -59,7 +59,7 @@ async function openMarket(page: Page, door: RegExp, next: Locator) {
   await follow(button(page, door), next)
 }
 
-/** A member of this test alone, on a phone of their own. */
+/** Creates a member for this test alone, and opens the app on their phone. */
 async function bring(name: string) {
   const { session } = await addMember(name)
   return { ...(await openAppAs(session)), id: session.user.id }
@@ -72,7 +72,7 @@ async function review(page: Page, opener: string, words: string) {
   await button(page, 'Submit review').click()
 }
 
-test('a guest who wants to post becomes a member, and the first post stands everywhere', async () => {
+test('a guest who wants to post signs up, and the first post appears everywhere', async () => {
   const { page } = await openApp()
   await tab(page, 'Post').click()
   await enterMailedCode(page, 'first-steps@example.com')
@@ -104,7 +104,7 @@ test('a guest who wants to post becomes a member, and the first post stands ever
   await text(page, 'My very first shelf').waitFor()
 })
 
-test('a wish meets a listing, and the deal ends with a review from each side', async () => {
+test('a listing matches a wish, and the deal ends with a review from each side', async () => {
   await operator()
     .from('catalog_items')
     .insert({ category: 'figma', name: 'Lantern Fox', status: 'approved' })
@@ -171,7 +171,7 @@ test('a wish meets a listing, and the deal ends with a review from each side', a
   await review(seller, 'Review “wishing_wen”', 'Quick and kind')
   await text(seller, 'Quick and kind').waitFor()
 
-  // Moments ago, both the deal and the profile told something else.
+  // The buyer has only just seen the deal and the profile: both have to show the new state.
   await openNotice(buyer, /The deal is complete/, button(buyer, 'Review “selling_sol”'))
   await text(buyer, 'Quick and kind').waitFor()
   await review(buyer, 'Review “selling_sol”', 'It glows')
@@ -181,7 +181,7 @@ test('a wish meets a listing, and the deal ends with a review from each side', a
   await follow(rating, text(buyer, 'Item traded: Lantern Fox'))
 })
 
-/** As organizers write them; it closes in five days. */
+/** An announcement as organizers write it, for an order that closes in five days. */
 function announcement() {
   const closing = new Date(Date.now() + 5 * 86_400_000)
   return `Winter lights
@@ -232,7 +232,7 @@ test('a group order goes from a pasted announcement to the last review', async (
   await review(organizer, 'Review this joiner', 'Paid at once')
   await text(organizer, '✓ Reviewed').waitFor()
 
-  // The order stood open on this phone a moment ago.
+  // This phone has only just shown the order as open.
   await openNotice(
     joiner,
     /A Group Buy you joined has closed/,
@@ -246,7 +246,7 @@ test('a group order goes from a pasted announcement to the last review', async (
 
 const LAMPS = 'Lamps at Dusk'
 
-/** A contest that stands below all others; its id. */
+/** Creates a contest that is listed below all others, and returns its id. */
 async function openContest(): Promise<string> {
   const award = { rank_from: 1, rank_to: 1, badge_code: 'contest_001_rank_1', title_code: null }
   const [contest] = await sql<{ id: string }>(
@@ -267,7 +267,7 @@ async function moveOn(contest: string, ...phases: string[]) {
   }
 }
 
-/** The member looks at something else on the phone, and comes back. */
+/** Puts the app into the background, and brings it back. */
 const leaveAndReturn = (page: Page) =>
   page.evaluate(() => {
     for (const state of ['hidden', 'visible']) {
@@ -293,7 +293,7 @@ test('an entry wins a contest, and its badge is celebrated and stays', async () 
   await post.click()
   await button(page, 'OK').click()
   await text(page, 'Current entry').waitFor()
-  // The badges before: on the profile, and on the wall.
+  // Loads the badges as they are before the award, for the profile and for the badge wall.
   await leaveFor(page, 'Me')
   const award = page.getByLabel(/^Popular Vote Award, Earned/)
   await follow(button(page, /^Badges/), text(page, 'Popular Vote Award'))
@@ -306,7 +306,7 @@ test('an entry wins a contest, and its badge is celebrated and stays', async () 
   await vote.click()
   await button(voter.page, '✓ Voted · Remove').waitFor()
 
-  // What else they have earned by now comes first, so that the award is the latest.
+  // Grants all other badges that are due first, so that the award is the latest.
   await operator().rpc('run_due_work').throwOnError()
   await moveOn(contest, 'post_vote_review')
   await sql(`select private.contest_publish('${contest}')`)

@@ -34,7 +34,7 @@ test('a newcomer signs in by mailed code, sets up an account and gets in', async
   await finish.click()
   await waitForTabs(page)
 
-  // The account is there to stay.
+  // The account is complete: its setup isn't asked for again.
   await page.goto(new URL('/notifications', page.url()).href)
   await page.waitForLoadState('networkidle')
   expect(pathOf(page)).toBe('/notifications')
@@ -45,7 +45,7 @@ test('no page opens before the second factor', async () => {
   await enterMailedCode(page, `${SECOND_FACTOR.name}@tandrelix.example`)
   await button(page, 'Verify').waitFor()
 
-  // Not even one that everybody may read.
+  // Not even a public page.
   await page.goto(new URL('/discover', page.url()).href)
   const field = page.getByPlaceholder('123456')
   await field.waitFor()
@@ -94,7 +94,7 @@ test('changed terms ask for consent again, and a permission can be withdrawn the
   expect((await ownProfile().single().throwOnError()).data).toEqual(current.data)
 })
 
-test('an outside account signs in, unless its page is closed', async () => {
+test('signing in with Google works, and closing its page cancels it without an error', async () => {
   const { page, context } = await openApp('/sign-in')
   const google = button(page, 'Sign in with Google')
   const [closed] = await Promise.all([context.waitForEvent('page'), google.click()])

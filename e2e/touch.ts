@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 
 export type Point = { x: number; y: number }
 
-/** Moves fingers over the screen at once, each from its first point, after a rest, to its last. */
+/** Moves several fingers at once, each from one point to another, after an optional rest. */
 export async function touch(
   page: Page,
   fingers: [from: Point, to: Point][],
@@ -25,7 +25,7 @@ export async function touch(
   await send('touchStart')
   if (restMs) await page.waitForTimeout(restMs)
   for (let step = 1; step <= steps; step++) {
-    // Not after the move: fingers that rest before they leave don't throw a list.
+    // Waits before the move, not after it: a finger that rests before it lifts flings nothing.
     await page.waitForTimeout(16)
     await send('touchMove', step / steps)
   }

@@ -1,7 +1,7 @@
 const path = require('node:path')
 const { getDefaultConfig } = require('expo/metro-config')
 
-// The packages, and how they are bundled, are those of the app.
+// Uses the app's packages, and bundles them in the same way.
 const config = getDefaultConfig(__dirname)
 config.watchFolders = [path.join(__dirname, '../../node_modules')]
 config.transformer.getTransformOptions = async () => ({

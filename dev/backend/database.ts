@@ -32,7 +32,7 @@ export interface Queries {
 /** The settings of a request; they end with its transaction. */
 const SET_CALLER = 'select set_config(key, value, true) from json_each_text($1)'
 
-// Texts travel as they are, so that Postgres reads and judges them itself.
+// Strings are sent unchanged: Postgres parses and validates them itself.
 const serializers = Object.fromEntries(
   Object.entries(types.serializers).map(([type, serialize]) => [
     type,
@@ -40,8 +40,8 @@ const serializers = Object.fromEntries(
   ]),
 )
 
-// The hosted service plans for solid-state disks. Settings of a database, as `alter database` makes
-// them, don't reach the embedded Postgres.
+// Makes the query planner assume solid-state disks, as in hosted projects. It is set here because
+// the embedded Postgres ignores the settings of `alter database`.
 const START_PARAMS = [...PGlite.defaultStartParams, '-c', 'random_page_cost=1.1']
 
 /** The embedded Postgres. Transactions run one after another. */
@@ -50,7 +50,7 @@ export class Database {
 
   static async open(
     options: {
-      /** Where it persists; without one it lives in memory. */
+      /** Where the data is stored. Without a folder, the database lives in memory. */
       folder?: string
       snapshot?: Blob | File
       /** Make the common extensions available to `create extension`. */
@@ -92,12 +92,12 @@ export class Database {
     })
   }
 
-  /** One transaction as the owner of the database, who passes every row rule. */
+  /** One transaction as the owner of the database, who bypasses row-level security. */
   asOwner<T>(work: (tx: Queries) => Promise<T>): Promise<T> {
     return this.pg.transaction((tx) => work(queriesOf(tx)))
   }
 
-  /** Any statements as the owner, also such that control transactions. */
+  /** Runs any statements as the owner, even `begin` and `commit`. */
   async runScript(sql: string): Promise<void> {
     try {
       await this.pg.exec(sql)

@@ -1,4 +1,4 @@
-/** An answer with an error status and a JSON body, thrown from anywhere below a route. */
+/** A response with an error status and a JSON body, thrown from anywhere below a route. */
 export class HttpError extends Error {
   constructor(
     readonly status: number,
@@ -15,7 +15,7 @@ export class HttpError extends Error {
   }
 }
 
-/** Whether answers of this status never have a body. */
+/** Whether responses with this status never have a body. */
 export const isBodyless = (status: number): boolean => [204, 205, 304].includes(status)
 
 /** What Postgres reports about a refused statement. */
@@ -31,6 +31,6 @@ export function isPostgresError(error: unknown): error is PostgresError {
   return error instanceof Error && 'severity' in error && 'code' in error
 }
 
-/** Whether the caller sent a value that no column takes, such as a text with a null character. */
+/** Whether Postgres refused a value of the request, such as a string with a null character. */
 export const isUnfitValue = (error: unknown): error is PostgresError =>
   isPostgresError(error) && error.code.startsWith('22')

@@ -15,7 +15,8 @@ const USAGE = `npm run backend -- [options]
   --snapshot-only  only prepare the files that make the next start fast
 `
 
-// Signs the tokens of local databases only, and has to be the same for every build of the app.
+// Signs the tokens of local databases only. The app's `LOCAL_ANON_KEY` is signed with it, too:
+// both have to change together.
 const SECRET = process.env.BACKEND_SECRET ?? 'local-development-secret-of-this-machine'
 
 async function main(): Promise<void> {
@@ -60,7 +61,7 @@ async function main(): Promise<void> {
   await announce(server.port)
 }
 
-/** Pictures of the house are stored with whole addresses, which follow the backend to its port. */
+/** Updates the image URLs of catalog and announcements, which contain the backend's port. */
 async function moveAddresses(db: Database, baseUrl: string): Promise<void> {
   await db.asOwner(async (tx) => {
     for (const [table, column] of [
@@ -89,7 +90,7 @@ Public key   ${keys.anonKey}
 Service key  ${keys.serviceKey}`)
 }
 
-/** Ends in order on Ctrl-C, on a signal, and when the process that started this one is gone. */
+/** Shuts down cleanly on Ctrl-C, on SIGTERM, and when the parent process has ended. */
 function endWith(close: () => Promise<void>): void {
   let isEnding = false
   const end = () => {
@@ -110,7 +111,7 @@ function endWith(close: () => Promise<void>): void {
 
 main().then(
   () => {
-    // Without a server nothing is left to wait for, but a channel to the parent would.
+    // No server runs: end at once, even if an open handle would keep the process alive.
     if (process.argv.includes('--snapshot-only')) process.exit(0)
   },
   (error: unknown) => {

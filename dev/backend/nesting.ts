@@ -1,10 +1,10 @@
-// Each is well below what the stack of the embedded Postgres takes.
+// How deeply brackets may nest: far less than what overflows the stack of the embedded Postgres.
 const STATEMENT_LIMIT = 100
 const VALUE_LIMIT = 1000
 
 /**
- * The embedded Postgres cannot watch its own stack: what nests too deeply would leave it unusable
- * for everybody, so it is refused with the error that other Postgres servers give.
+ * Throws if a statement or a value nests too deeply, with the error of other Postgres servers. The
+ * embedded Postgres can't check its own stack: an overflow would make it unusable for everybody.
  */
 export function assertShallow(sql: string, values: unknown[] = []): void {
   const isShallow =
@@ -21,7 +21,7 @@ const isDeepValue = (value: string): boolean => {
   return nestsDeeper(value, VALUE_LIMIT, { hasQuotes: isJson, hasEscapes: isJson })
 }
 
-/** Counts the open brackets, except for those within quotes. */
+/** Whether brackets nest deeper than the limit. Those within quotes don't count. */
 function nestsDeeper(
   text: string,
   limit: number,

@@ -1,6 +1,6 @@
--- What a hosted project brings before its first migration: roles, the auth and storage schemas,
--- the realtime publication. Names and columns are the hosted service's own, so migrations run
--- unchanged in both places. Applies to the embedded database and to any Postgres 15 or later.
+-- What a hosted project contains before its first migration: roles, the auth and storage schemas,
+-- the realtime publication. Names and columns are those of the hosted service, so migrations run
+-- unchanged in both places. Works in the embedded database and in any Postgres 15 or later.
 
 -- Roles belong to the whole server, so they may be there already.
 do $$
@@ -31,7 +31,7 @@ $$;
 
 grant anon, authenticated, service_role to authenticator;
 
--- public: the three API roles may enter; what they find there, migrations open to them.
+-- public: the three API roles may use the schema. Migrations grant them access to its tables.
 grant usage on schema public to anon, authenticated, service_role;
 
 create schema if not exists extensions;
@@ -272,8 +272,8 @@ create function storage.extension(name text) returns text language sql immutable
   select reverse(split_part(reverse(storage.filename(name)), '.', 1))
 $$;
 
--- Files lie outside the table, so deleting a row by hand would orphan its file: only the storage
--- service, which sets this variable, may delete.
+-- Hosted projects store files outside the database: deleting a row by hand would orphan its file.
+-- Only the storage service may delete, by setting `storage.allow_delete_query`.
 create function storage.protect_delete() returns trigger language plpgsql as $$
 begin
   if coalesce(current_setting('storage.allow_delete_query', true), 'false') <> 'true' then
@@ -295,8 +295,8 @@ alter publication supabase_realtime owner to project_owner;
 
 -- the owner -------------------------------------------------------------------------------------
 
--- Migrations run as the project's owner, who is no superuser: what the owner may not do fails here,
--- too. The hosted service lets the owner write policies and triggers on its tables.
+-- Migrations run as the project's owner, who is no superuser: what hosted projects forbid fails
+-- here, too. As there, the owner may add triggers to auth tables and policies to storage.objects.
 do $$
 begin
   execute format('grant create on database %I to project_owner', current_database());

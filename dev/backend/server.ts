@@ -29,14 +29,14 @@ export interface ServerOptions {
   secret: string
   /** 0 takes any free port. */
   port: number
-  /** Serve foreign tables: callers need no key, and answers have no row limit. */
+  /** For tables that aren't the app's: callers need no key, and responses have no row limit. */
   isOpen?: boolean
 }
 
 const BODY_LIMIT_MB = 60
-// Hosted projects refuse the long addresses that lists of ids make.
+// Hosted projects, too, refuse the very long URLs that filters by many ids produce.
 const MAX_HEADER_BYTES = 16 * 1024
-// Pages from elsewhere must not read a developer's mailbox or tables.
+// Other websites must not read a developer's mailbox or tables.
 const LOCAL_ORIGIN = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
 
 /** Starts all services on 127.0.0.1. */
@@ -73,7 +73,7 @@ export async function startServer(
   }
 }
 
-/** Sends an answer without a body itself: the adaptor would give it the type of a text. */
+/** Sends a response without a body itself: the adaptor would add `Content-Type: text/plain`. */
 function sendBodyless(response: Response, outgoing: ServerResponse): Response {
   if (response.body || response.headers.has('content-type')) return response
   for (const [name, value] of response.headers) outgoing.appendHeader(name, value)
@@ -99,7 +99,7 @@ function compose(backend: Backend, isOpen: boolean): Hono {
     maxAge: 3600,
   })
   app.use((c, next) => {
-    // Without a planned method it is no question of a browser but one about the resource.
+    // OPTIONS without this header is no CORS preflight: it asks what the resource allows.
     const isPlain = c.req.method === 'OPTIONS' && !c.req.header('access-control-request-method')
     return isPlain ? next() : allowOrigin(c, next)
   })

@@ -54,7 +54,7 @@ export async function openWithScripts(folder: string): Promise<Database> {
   const db = await Database.open({ snapshot, withExtensions: true })
   for (const file of files) {
     await applySqlFiles(db, [file])
-    // Dumps leave a session without a search path, which neither files nor requests may inherit.
+    // Dump files empty the search path. The next file and the requests need the default one.
     await db.runScript('reset session authorization; reset all')
   }
   return db
@@ -92,7 +92,7 @@ async function runSeed(file: string, backend: Parameters<Seed>[0]): Promise<void
 
 const DAY = 86_400_000
 
-/** The demo community was busy until its snapshot was made: auctions and contests run out. */
+/** Whether to rebuild a snapshot of the demo community: its auctions and contests end over time. */
 const isOld = (file: string) => Date.now() - statSync(file).mtimeMs > DAY
 
 /** Reads the snapshot of this version, or builds it and drops those of older versions. */
@@ -108,7 +108,7 @@ async function keptSnapshot(
   await db.close()
   mkdirSync(SNAPSHOTS, { recursive: true })
   const old = readdirSync(SNAPSHOTS).filter((name) => name.startsWith(`${kind}-`))
-  // Another process may build the same one: whoever is last replaces it whole.
+  // Another process may build the same snapshot. Renaming replaces the file in one step.
   const draft = `${file}.${process.pid}`
   writeFileSync(draft, Buffer.from(await snapshot.arrayBuffer()))
   renameSync(draft, file)

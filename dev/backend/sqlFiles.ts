@@ -29,7 +29,7 @@ export async function applySqlFiles(db: Database, files: string[]): Promise<void
 const STATEMENT_PARTS =
   /'(?:[^']|'')*'|"[^"]*"|(\$\w*\$)[^]*?\1|--[^\n]*|\/\*[^]*?\*\/|[^'"$\-/;]+|[$\-/]|(;)/g
 
-/** Errors of running statements come without a place, so each is tried alone. */
+/** Postgres gives no position for runtime errors: runs the statements one by one to find it. */
 async function failingPlace(db: Database, sql: string): Promise<number> {
   let start = 0
   const ends = [...sql.matchAll(STATEMENT_PARTS)].flatMap((part) =>

@@ -6,7 +6,7 @@ import type { Backend } from './server'
 
 export const ACCESS_TOKEN_SECONDS = 3600
 
-/** What the claims of a project key are made of; fixed, so that a secret always gives the same keys. */
+/** Claims of the project keys. They are constant, so that a secret always gives the same keys. */
 const PROJECT = 'localdevelopmentonly'
 const KEYS_ISSUED_AT = 1_700_000_000
 const KEYS_EXPIRE_AT = 2_015_360_000
@@ -46,7 +46,7 @@ const sign = (token: SignJWT, secret: string): Promise<string> =>
 
 const keyOf = (secret: string) => new TextEncoder().encode(secret)
 
-/** The claims of any token signed with the secret; throws `InvalidToken` for every other one. */
+/** Returns a token's claims. Throws `InvalidToken` if it is expired or not signed with `secret`. */
 export async function readToken(token: string, secret: string): Promise<Record<string, unknown>> {
   try {
     return (await jwtVerify(token, keyOf(secret), { algorithms: ['HS256'] })).payload
@@ -58,7 +58,7 @@ export async function readToken(token: string, secret: string): Promise<Record<s
 /** The claims of a member's token or a project key. */
 export async function readClaims(token: string, secret: string): Promise<Claims> {
   const claims = await readToken(token, secret)
-  // Signed addresses carry tokens of the same secret, but no role: they open nothing else.
+  // Tokens in signed URLs have the same secret, but no role: they must not work as access tokens.
   if (!ROLES.includes(claims.role)) throw new InvalidToken(false)
   return claims as Claims
 }

@@ -1,13 +1,13 @@
 /* global __dirname */
-// Some functions look up the app's language by themselves (`labelOf`, `scaleLabel`, `i18n.t`). Called
-// while a component draws, their text stays that of the first render: compiled components keep what
-// depends on nothing they can see. This rule finds such calls, also through other functions.
+// Some functions look up the app's language by themselves (`labelOf`, `scaleLabel`, `i18n.t`). If a
+// component calls them while it renders, React Compiler caches the text, which then stays the same
+// when the language changes. This rule finds such calls, also through other functions.
 const fs = require('node:fs')
 const path = require('node:path')
 const ts = require('typescript')
 
 const ROOT = path.join(__dirname, '../..')
-/** What else changes without the component's knowledge: the language, and the list of categories. */
+/** Imports whose values can change without a render: the language and the list of categories. */
 const SOURCES = new Set(['i18n', 'getCategories'])
 
 /** The functions of a module by name, and where its imports come from. */
@@ -44,12 +44,12 @@ function fileOf(specifier) {
   return [`${base}.ts`, `${base}.tsx`].find((file) => fs.existsSync(file))
 }
 
-/** Whether what a function gives depends on the language. */
+/** By file and function: whether the function's result depends on the language. */
 const answers = new Map()
 function readsLanguage(file, name) {
   const key = `${file} ${name}`
   if (answers.has(key)) return answers.get(key)
-  // Functions that call each other ask again.
+  // Ends the recursion if functions call each other.
   answers.set(key, false)
   const { functions, imports } = moduleAt(file)
   const body = functions.get(name)
@@ -66,7 +66,7 @@ function readsLanguage(file, name) {
 function isLive(imported) {
   if (!imported) return false
   if (SOURCES.has(imported.name)) return true
-  // Hooks redraw their component by themselves.
+  // Hooks re-render their component when the language changes.
   if (/^use[A-Z]/.test(imported.name)) return false
   const file = fileOf(imported.from)
   return !!file && readsLanguage(file, imported.name)
@@ -74,7 +74,7 @@ function isLive(imported) {
 
 const ITERATIONS = /^(?:map|flatMap|filter|find|some|every|reduce|sort|toSorted)$/
 
-/** Whether a call runs while a component or a hook draws, not in a handler or an effect. */
+/** Whether a call runs while a component or a hook renders, not in a handler or an effect. */
 function isDrawing(node) {
   let inner = node
   while (inner && !/Function/.test(inner.type)) inner = inner.parent

@@ -24,7 +24,7 @@ tester.run('live-text', rule, {
   ],
   invalid: [
     draws('return codes.map((code) => labelOf(code))'),
-    // It reads the language two functions further on.
+    // This function reads the language through another one.
     draws('return <Text>{tradeOptionLabel("boxState", codes[0])}</Text>'),
     draws('return i18n.t("a:b")'),
     `${IMPORTS} const useName = (code) => labelOf(code)`,

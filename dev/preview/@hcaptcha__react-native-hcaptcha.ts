@@ -6,7 +6,7 @@ interface CaptchaMessage {
   markUsed(): void
 }
 
-/** The captcha widget as one that never asks a puzzle; the local backend takes its tokens. */
+/** A captcha widget that never shows a puzzle. The local backend accepts its tokens. */
 export default class ConfirmHcaptcha extends Component<{
   onMessage?: (message: CaptchaMessage) => void
 }> {

@@ -1,4 +1,4 @@
-/** Crash reports are only noted on the console. */
+/** Crash reports are only logged to the console. */
 export function init(): void {
   console.info('[preview] crash reports would start now')
 }

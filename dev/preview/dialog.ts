@@ -8,7 +8,7 @@ interface DialogOptions {
   title: string
   message?: string
   buttons: DialogButton[]
-  /** Called when the dialog closes by a tap outside or by Escape; without it neither closes it. */
+  /** Called when a tap outside or Escape closes the dialog. If missing, they don't close it. */
   onDismiss?: () => void
 }
 

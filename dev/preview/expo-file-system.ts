@@ -1,6 +1,6 @@
 /**
- * Files in the browser. A cached one is an address in the browser's memory. One among the documents
- * has to outlive a reload, so its address holds the whole file behind its path.
+ * Files in the browser. A cached file is a `blob:` URL. A file in the documents folder has to
+ * survive a reload, so it is a `data:` URL that contains the whole file.
  */
 const DOCUMENTS = 'data:image/jpeg;path=documents/'
 
@@ -11,9 +11,9 @@ const addressOf = (folder: string | { uri: string }) =>
 
 export class Directory {
   constructor(readonly uri: string) {}
-  /** Folders are parts of addresses and need no making. */
+  /** Does nothing: a folder is only the beginning of its files' URLs. */
   create(): void {}
-  /** Nothing is kept apart from the addresses, so nothing is left over either. */
+  /** Always empty: files exist only as URLs, so there are no old files to find. */
   list(): File[] {
     return []
   }
@@ -35,7 +35,7 @@ export class File {
   delete(): void {}
 
   async copy(to: File): Promise<void> {
-    // What other apps offer stands on the web here: content://host/path is that page.
+    // Files of other apps come from the web here: content://host/path stands for http://host/path.
     const reply = await fetch(this.uri.replace(/^content:/, location.protocol))
     if (!to.uri.startsWith(DOCUMENTS)) {
       to.uri = URL.createObjectURL(await reply.blob())

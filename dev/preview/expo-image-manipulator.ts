@@ -3,8 +3,8 @@ import type { ActionCrop, ImageResult } from 'expo-image-manipulator'
 type Side = number | null
 
 /**
- * The image operations by the browser's own decoder, which works beside the script thread as the
- * phone's does. The module's form for browsers resizes in script and halts the page meanwhile.
+ * Edits images with the browser's own decoder, which runs outside the main thread, as on a phone.
+ * The package's web version resizes in JavaScript, which blocks the page.
  */
 class Context {
   private result: Promise<ImageBitmap> | undefined

@@ -6,7 +6,7 @@ export {
   requestMediaLibraryPermissionsAsync,
 } from 'expo-image-picker'
 
-/** The browser's file dialog as the photo library, with an id for each photo as a phone has it. */
+/** Uses the browser's file dialog as the photo library. Adds an id to each photo, as phones do. */
 export async function launchImageLibraryAsync(
   options?: picker.ImagePickerOptions,
 ): Promise<picker.ImagePickerResult> {

@@ -2,8 +2,8 @@ import './fonts'
 import './network'
 import './phoneScreen'
 
-// The app's routes, and beside them the pages of `pages/` under `/preview/<name>`, which show
-// widgets by themselves. Those stand in a plain frame, free of sign-in.
+// The app's routes, plus the pages of `pages/` under `/preview/<name>`, which show single widgets.
+// These pages have their own root layout, which needs no sign-in.
 const routes = require.context('../../routes', true, /^(?!.*\+native-intent).*\.tsx$/)
 const pages = require.context('./pages', false, /\.tsx$/)
 

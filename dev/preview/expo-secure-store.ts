@@ -1,4 +1,4 @@
-/** The secure store as entries of the browser's own storage. */
+/** Keeps the entries of the secure store in the browser's `localStorage`. */
 const keyOf = (key: string) => `secure:${key}`
 
 export async function getItemAsync(key: string): Promise<string | null> {

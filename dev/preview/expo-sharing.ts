@@ -7,7 +7,7 @@ interface SharedItem {
 
 let taken = false
 
-/** What "another app" shares stands in the address that opened the page: `?shared=[{…}]`. */
+/** Simulates a share from another app with the URL that opened the page: `?shared=[{…}]`. */
 export function getSharedPayloads(): SharedItem[] {
   const opened = performance.getEntriesByType('navigation')[0]?.name
   const shared = !taken && opened && new URL(opened).searchParams.get('shared')

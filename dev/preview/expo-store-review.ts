@@ -1,4 +1,4 @@
-/** A store review is only noted on the console. */
+/** A request for a store review is only logged to the console. */
 export async function isAvailableAsync(): Promise<boolean> {
   return true
 }

@@ -3,8 +3,8 @@ type AuthResult = { type: 'success'; url: string } | { type: 'cancel' }
 const POLL_MS = 200
 
 /**
- * The in-app browser as a pop-up window. A page can't be sent to the app's own scheme, so the
- * sign-in returns to this page's address and its answer is handed on under the one asked for.
+ * Opens the in-app browser as a pop-up window. A web page can't open URLs of the app's own scheme:
+ * the sign-in returns to this origin instead, and its parameters are added to the URL `redirect`.
  */
 export function openAuthSessionAsync(address: string, redirect: string): Promise<AuthResult> {
   const target = new URL(address)
@@ -21,7 +21,7 @@ export function openAuthSessionAsync(address: string, redirect: string): Promise
       try {
         if (popup.location.origin !== location.origin) return
       } catch {
-        return // Still on the provider's page, whose address is not ours to read.
+        return // Still on the provider's page: reading its URL is not allowed.
       }
       clearInterval(timer)
       const { search, hash } = popup.location

@@ -2,7 +2,7 @@ import { colorScheme } from 'nativewind'
 
 export * from 'nativewind'
 
-// In a browser the styling layer takes "system" for light; here it follows the browser's scheme.
+// In a browser, NativeWind treats "system" as light. Here it follows the browser's colour scheme.
 const prefersDark = window.matchMedia('(prefers-color-scheme: dark)')
 const apply = colorScheme.set
 let followsSystem = false

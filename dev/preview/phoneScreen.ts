@@ -1,6 +1,6 @@
 import { tapGuard } from '@/lib/core/screens/tapOnce'
 
-// What a browser does to a page and a phone doesn't do to its screens.
+// Turns off browser behaviour that phones don't have.
 const rules = document.createElement('style')
 rules.textContent = `
   /* A covered screen is taken out of the layout, and its list loses its place. */
@@ -10,20 +10,21 @@ rules.textContent = `
 `
 document.head.append(rules)
 
-// A dialog that closes gives the focus back, and the browser scrolls to where it went.
+// When a dialog closes, the focus returns to the page: the browser must not scroll there.
 const { focus } = HTMLElement.prototype
 HTMLElement.prototype.focus = function (options) {
   focus.call(this, { preventScroll: true, ...options })
 }
 
-// Phones call it so.
+// React Native's touch events name it "timestamp".
 Object.defineProperty(UIEvent.prototype, 'timestamp', {
   get(this: UIEvent) {
     return this.timeStamp
   },
 })
 
-// What the app's root takes presses nothing on a phone. A browser would click all the same.
+// On a phone, a touch that the app's root view captures presses no button. A browser would still
+// send a click.
 document.addEventListener(
   'touchend',
   (event) => {

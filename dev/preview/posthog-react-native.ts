@@ -3,7 +3,7 @@ const note =
   (...values: unknown[]) =>
     console.info(`[preview] analytics would be told now: ${call}`, ...values)
 
-/** What analytics are told is only noted on the console. */
+/** Analytics events are only logged to the console. */
 export class PostHog {
   optIn = note('optIn')
   optOut = note('optOut')

@@ -13,12 +13,12 @@ async function dataOf(address: string): Promise<string> {
   })
 }
 
-/** A browser leaves out of a captured drawing what that would have to load: here it holds it itself. */
+/** Embeds the image as a `data:` URL: browsers omit external images when they capture an SVG. */
 export function Image({ onLoad, ...image }: ImageProps) {
   async function embed(event: SyntheticEvent<SVGImageElement>) {
     const element = event.currentTarget
     const address = element.href.baseVal
-    // Setting it loads it once more.
+    // Setting `href` loads the image again, which calls this function a second time.
     if (address.startsWith('data:')) onLoad?.(event as never)
     else element.setAttribute('href', await dataOf(address))
   }

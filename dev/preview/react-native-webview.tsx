@@ -31,10 +31,10 @@ interface WebViewProps {
 
 type Page = Window & { Function: FunctionConstructor }
 
-/** A page of this machine comes from where the app itself comes from, whatever its port. */
+/** Loads pages of `localhost` from the app's own origin, whatever their port. */
 const servedFrom = (url: string) => url.replace(/^http:\/\/localhost(:\d+)?(?=\/)/, location.origin)
 
-/** The frame's window as a phone's web view has it: at the top, at the address that the app named. */
+/** The iframe's window as scripts see it on a phone: the top window at the URL that the app set. */
 const asWebView = (page: Page, url: string, send: (data: string) => void) =>
   new Proxy(page, {
     get: (_page, name, self) => {
@@ -42,7 +42,7 @@ const asWebView = (page: Page, url: string, send: (data: string) => void) =>
       if (name === 'location') return new URL(url)
       if (name === 'ReactNativeWebView') return { postMessage: send }
       const value: unknown = Reflect.get(page, name)
-      // The window's own methods refuse to work for anything but the window.
+      // Built-in methods of `window` fail if they are called on the proxy.
       return typeof value === 'function' && !Object.hasOwn(value, 'prototype')
         ? (value.bind(page) as unknown)
         : value
@@ -54,8 +54,8 @@ const BRIDGE =
   'window.ReactNativeWebView={postMessage:function(data){parent.postMessage({webViewMessage:String(data)},"*")}};'
 
 /**
- * A web view as a frame. Scripts reach pages of the app's own making; a page of another origin
- * gets none and speaks through `parent.postMessage({webViewMessage: text}, …)` instead.
+ * Shows a web view as an iframe. Scripts can be injected only into pages of the app's own origin. A
+ * page of another origin can send messages by `parent.postMessage({webViewMessage: text}, …)`.
  */
 export function WebView(props: WebViewProps) {
   const { source, style, ref, injectedJavaScriptBeforeContentLoaded, injectedJavaScript } = props
@@ -118,7 +118,7 @@ export function WebView(props: WebViewProps) {
         ...(StyleSheet.flatten(style) as object),
       }}
       onLoad={() => {
-        // A page from elsewhere takes no script before its own.
+        // In a page that is loaded by URL, no injected script can run before the page's own.
         if (source && 'uri' in source && injectedJavaScriptBeforeContentLoaded) {
           run(injectedJavaScriptBeforeContentLoaded)
         }

@@ -1,7 +1,7 @@
 // @ts-expect-error The framework's browser build has no types.
 import AccessibilityInfo from 'react-native-web/dist/exports/AccessibilityInfo/index'
 
-/** Browsers have one focus, for screen readers and keys alike. */
+/** Browsers have the same focus for screen readers and for the keyboard. */
 export default {
   ...AccessibilityInfo,
   sendAccessibilityEvent: (control: HTMLElement, type: string) => {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { ActivityIndicator, View, type RefreshControlProps } from 'react-native'
 
-/** A pull this far refreshes, as on the phone. */
+/** How far a pull must go to refresh, in pixels. */
 const PULL = 70
 
 /** Pulling down a list that stands at its top refreshes it. */

@@ -1,4 +1,4 @@
 import { useColorScheme } from './nativewind'
 
-/** The scheme as it was chosen in the app, which the browser doesn't know. */
+/** The colour scheme that was chosen in the app, and not the browser's. */
 export default () => useColorScheme().colorScheme

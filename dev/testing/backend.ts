@@ -12,7 +12,7 @@ export interface TestBackend {
   serviceKey: string
   /** A client with a session of its own: nobody is signed in until the test does it. */
   client(): Client
-  /** An operator's client, which no row rule holds back. */
+  /** An operator's client, which bypasses row-level security. */
   operator(): Client
   /** Runs a statement as the owner of the database, like operators in the SQL editor. */
   sql<Row = Record<string, unknown>>(statement: string): Promise<Row[]>
@@ -92,7 +92,7 @@ export async function startBackend(
   }
 }
 
-/** Posts a statement to the SQL editor of a local backend; its rows. */
+/** Posts a statement to the SQL editor of a local backend and returns its rows. */
 export async function runSql<Row>(
   { url, serviceKey }: Pick<TestBackend, 'url' | 'serviceKey'>,
   statement: string,

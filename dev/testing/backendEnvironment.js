@@ -3,8 +3,8 @@ const { TestEnvironment } = require('jest-environment-node')
 const FROM_NODE = ['fetch', 'Headers', 'Request', 'Response', 'FormData', 'Blob', 'File', 'URL']
 
 /**
- * For tests that talk to the development backend: the preset replaces the network
- * interfaces by stubs, this environment keeps Node's own for `backendSetup.js` to restore.
+ * The environment of tests that talk to the development backend. Jest's preset replaces `fetch` and
+ * other network interfaces by stubs. This keeps Node's own, which `backendSetup.js` restores.
  */
 module.exports = class BackendEnvironment extends TestEnvironment {
   customExportConditions = ['require', 'react-native']

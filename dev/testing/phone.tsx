@@ -8,7 +8,7 @@ import { useSessionStore, type SessionState } from '@/lib/core/session/session'
 import type { Member } from '@/supabase/tests/members'
 
 /**
- * The client of whoever signed in last. Tests that talk to a backend put it in the app's place:
+ * The client of the member who signed in last. Backend tests use it in place of the app's client:
  *
  *     jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
  */
@@ -35,7 +35,7 @@ export const reconnect = () => {
   globalThis.fetch = connected
 }
 
-/** Until `reconnect`, requests to some addresses fail: before they arrive, or on the way back. */
+/** Until `reconnect()`, requests to some URLs fail: before they arrive, or on the way back. */
 export function cutLine(...cuts: (readonly [address: string, at: 'request' | 'reply'])[]) {
   globalThis.fetch = async (input, init) => {
     const at = cuts.find(([address]) => String(input).includes(address))?.[1]
@@ -46,7 +46,7 @@ export function cutLine(...cuts: (readonly [address: string, at: 'request' | 're
   }
 }
 
-/** The next writes to an address arrive, and their answers are lost on the way back. */
+/** The next writes to a URL reach the backend, but their responses are lost. */
 export function loseReply(address: string, times = 1) {
   let lostSoFar = 0
   globalThis.fetch = async (input, init) => {

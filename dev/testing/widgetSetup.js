@@ -1,5 +1,5 @@
 /* global jest */
-// Widgets measure safe areas and take gestures, which need the phone: tests get plain ones.
+// Gestures and safe areas need native modules, so tests get mocks.
 require('react-native-gesture-handler/jestSetup')
 
 jest.mock(
@@ -7,13 +7,13 @@ jest.mock(
   () => jest.requireActual('react-native-safe-area-context/jest/mock').default,
 )
 
-// Icons would redraw once their font has loaded, after the test looked.
+// Otherwise icons render again when their font has loaded, which may be after the test's checks.
 jest.mock('expo-font', () => ({ ...jest.requireActual('expo-font'), isLoaded: () => true }))
 
-// A web view is the phone's own.
+// Web views need a native module.
 jest.mock('react-native-webview', () => ({ WebView: 'WebView' }))
 
-// The phone's storage: an empty one for each test file.
+// AsyncStorage needs a native module. Each test file gets an empty mock.
 jest.mock('@react-native-async-storage/async-storage', () =>
   jest.requireActual('@react-native-async-storage/async-storage/jest/async-storage-mock'),
 )

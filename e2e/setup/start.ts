@@ -21,12 +21,12 @@ const TYPES: Record<string, string> = {
 }
 
 /**
- * The built app over a backend of its own with the demo community, both gone after the tests.
- * While you write tests, keep a build: `APP_BUILD` names its folder, and `E2E_BACKEND_PORT` the
- * port that it was built for.
+ * Builds the app, and starts it with a backend of its own that holds the demo community. Both are
+ * gone after the tests. While you write tests, you can reuse a build: set `APP_BUILD` to its
+ * folder, and `E2E_BACKEND_PORT` to the port that it was built for.
  */
 export default async function start() {
-  // Held until the backend starts: on a busy machine, others would take the port during the build.
+  // Reserves the port during the build: on a busy machine, another process could take it.
   const place = createServer()
   await new Promise<void>((resolve) =>
     place.listen(Number(process.env.E2E_BACKEND_PORT ?? 0), '127.0.0.1', resolve),
@@ -58,14 +58,14 @@ export default async function start() {
   process.env.SERVICE_KEY = serviceKey
 }
 
-/** Answers paths that are no files with the app, which finds its screen by itself. */
+/** Serves a build. Paths that aren't files get the app, whose router finds the screen. */
 export async function serveBuild(build: string): Promise<Server> {
   const server = createServer((request, response) => {
     const path = normalize(new URL(request.url ?? '/', 'http://app').pathname)
     const file = join(build, path.endsWith('/') ? `${path}index.html` : path)
     const found = existsSync(file) && statSync(file).isFile() ? file : join(build, 'index.html')
     response.setHeader('Content-Type', TYPES[extname(found)] ?? 'application/octet-stream')
-    // Their names change with their content.
+    // Can be cached: the names of these files change with their content.
     if (path.startsWith('/_expo/')) response.setHeader('Cache-Control', 'max-age=31536000')
     createReadStream(found).pipe(response)
   })
@@ -76,7 +76,7 @@ export async function serveBuild(build: string): Promise<Server> {
 export const addressOf = (server: Server) =>
   `http://localhost:${(server.address() as AddressInfo).port}`
 
-/** Builds the Expo project of a folder; the build is gone when this process ends. */
+/** Builds an Expo project, and deletes the build when this process ends. */
 export function exportApp(
   project: string,
   platform: 'web' | 'android',
@@ -86,7 +86,7 @@ export function exportApp(
   process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
   const build = join(folder, 'build')
   const options = ['--platform', platform, '--output-dir', build]
-  // As for a release: without a map beside it, the bytecode holds what is needed to debug it.
+  // As for a release: without separate source maps, the bytecode would include debug information.
   if (platform === 'android') options.push('--source-maps')
   const { status } = spawnSync(
     process.execPath,
@@ -98,7 +98,7 @@ export function exportApp(
         ...process.env,
         EXPO_OFFLINE: '1',
         EXPO_NO_DOTENV: '1',
-        // The bundler's shared cache would keep the addresses of an earlier build.
+        // The bundler's shared cache would keep the backend's URL of an earlier build.
         TMPDIR: folder,
         ...variables,
       },

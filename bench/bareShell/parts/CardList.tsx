@@ -4,7 +4,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import type { Post } from './backend'
 
-/** Cards of the framework's elements alone, somewhat fewer than the app's have, hardly styled. */
+/** Cards of plain React Native elements: slightly fewer than in the app, and hardly styled. */
 export const CardList = ({ posts }: { posts: Post[] }) => (
   <View style={{ flex: 1 }}>
     <FlashList

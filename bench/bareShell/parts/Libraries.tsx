@@ -19,7 +19,7 @@ void createInstance()
 
 const useOffset = create(() => 0)
 
-/** A header that uses, once each, the libraries which every start of the app uses as well. */
+/** A header that uses, once each, the libraries that the app needs at every start. */
 export function Libraries({ children }: PropsWithChildren) {
   const { t } = useTranslation()
   const { colorScheme } = useColorScheme()

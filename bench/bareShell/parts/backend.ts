@@ -20,7 +20,7 @@ export const queryClient = new QueryClient({ defaultOptions: { queries: { staleT
 export const addressOf = (bucket: string, path: string) =>
   `${url}/storage/v1/object/public/${bucket}/${path}`
 
-/** As much of a post as a plain card shows. */
+/** The parts of a post that a plain card shows. */
 export interface Post {
   id: string
   caption: string | null
@@ -34,7 +34,7 @@ type PostRow = Omit<Post, 'avatar' | 'picture'> & {
   post_images: { storage_path: string }[]
 }
 
-/** The opening feed, by the requests that the app makes. */
+/** Reads the first page of the feed, with the same requests as the app. */
 async function readFeed(): Promise<Post[]> {
   const order = await supabase.rpc('get_discover_random_posts', {
     p_seed: 'x',

@@ -8,10 +8,10 @@ import { SafeAreaProvider } from 'react-native-safe-area-context'
 import { feed, queryClient, supabase } from '../parts/backend'
 import { Libraries } from '../parts/Libraries'
 
-/** Without them, the shell shows what the framework alone takes. */
+/** Without the libraries, the shell shows how long React Native alone takes. */
 const Frame = process.env.EXPO_PUBLIC_LIBRARIES ? Libraries : Fragment
 
-/** The libraries and the chain of requests with which the app starts, and nothing else. */
+/** Starts with the same libraries and chain of requests as the app, and does nothing else. */
 export default function Root() {
   const [isReady, setReady] = useState(false)
   useEffect(() => {

@@ -10,7 +10,7 @@ import { fieldsOf, objectField, textField } from './requestBody'
 import { endSessions, isSignOutScope, requestClaims, signedIn, type SignedIn } from './sessions'
 import { changeUser, hasVerifiedFactor, passwordHashOf } from './users'
 
-/** What a signed-in member does with the own account. */
+/** Routes with which signed-in members manage their own account. */
 export function accountRoutes(backend: Backend): Hono {
   const routes = new Hono()
 

@@ -11,7 +11,7 @@ import { changeUser, confirmEmail, createUser, listUsers, requireUser, userByEma
 
 const MAX_PER_PAGE = 1000
 
-/** What operators do with the service key. */
+/** Routes for operators, who send the service key. */
 export function adminRoutes(backend: Backend): Hono {
   const { db } = backend
   const routes = new Hono()

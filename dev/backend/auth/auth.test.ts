@@ -1,6 +1,6 @@
 /** @jest-environment <rootDir>/dev/testing/backendEnvironment.js */
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
-// The package's other builds are modules, which Jest does not load.
+// The package's other builds are ES modules, which Jest does not load.
 import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
@@ -47,7 +47,7 @@ const mailedCode = async (email: string): Promise<string> =>
 describe('mailed codes', () => {
   const email = 'newcomer@example.com'
 
-  test('sign a new address in, once', async () => {
+  test('sign in a new email address, each code only once', async () => {
     const { auth } = connect()
     expect((await auth.signInWithOtp({ email, options: CAPTCHA })).error).toBeNull()
     const code = await mailedCode(email)
@@ -86,7 +86,7 @@ describe('mailed codes', () => {
 })
 
 describe('sessions', () => {
-  test('a refresh keeps the sign-in; a token that comes back later ends it', async () => {
+  test('a refresh keeps the session; using an old refresh token later ends it', async () => {
     await newAccount('refresh@example.com')
     const { client, session: first } = await signIn('refresh@example.com')
     const second = (await client.auth.refreshSession()).data.session
@@ -100,7 +100,7 @@ describe('sessions', () => {
     expect((await client.auth.refreshSession()).error?.code).toBe('refresh_token_already_used')
   })
 
-  test('a client that missed the answer to its refresh gets the same next token', async () => {
+  test('a client that missed the response to its refresh can repeat it', async () => {
     await newAccount('offline@example.com')
     const { client, session } = await signIn('offline@example.com')
     const next = (await client.auth.refreshSession()).data.session
@@ -109,7 +109,7 @@ describe('sessions', () => {
     expect(retried.data.session?.refresh_token).toBe(next?.refresh_token)
   })
 
-  test('an answer that comes late ends no token that was given out since', async () => {
+  test('an old refresh token that is used within seconds leaves newer ones valid', async () => {
     await newAccount('twotabs@example.com')
     const { client, session: first } = await signIn('twotabs@example.com')
     await client.auth.refreshSession()
@@ -142,7 +142,7 @@ describe('sessions', () => {
     ])
   })
 
-  test('a token with changed claims opens nothing', async () => {
+  test('a token with changed claims is refused', async () => {
     await newAccount('forger@example.com')
     const { session } = await signIn('forger@example.com')
     const [head, , signature] = session.access_token.split('.')
@@ -163,7 +163,7 @@ describe('sessions', () => {
   })
 })
 
-test('an outside account signs in with the client that asked for it, and only once', async () => {
+test('a sign-in through a provider works once, and only in the client that began it', async () => {
   const { auth } = connect()
   const { data } = await auth.signInWithOAuth({
     provider: 'google',
@@ -195,7 +195,7 @@ test('an outside account signs in with the client that asked for it, and only on
   expect((await auth.exchangeCodeForSession(code)).error?.code).toBe('flow_state_not_found')
 })
 
-test('a second factor raises the session and ends the ones without it', async () => {
+test('a second factor raises the session to aal2 and ends the sessions without it', async () => {
   await newAccount('careful@example.com')
   const { client } = await signIn('careful@example.com')
   const { session: elsewhere } = await signIn('careful@example.com')
@@ -207,7 +207,7 @@ test('a second factor raises the session and ends the ones without it', async ()
   expect(totp.qr_code).toContain('<svg')
   const authenticator = new TOTP({ secret: Secret.fromBase32(totp.secret) })
 
-  // A code of another day, never one of the few that count now.
+  // Yesterday's code, which has expired.
   const stale = authenticator.generate({ timestamp: Date.now() - 86_400_000 })
   const refused = await mfa.challengeAndVerify({ factorId, code: stale })
   expect(refused.error?.code).toBe('mfa_verification_failed')

@@ -3,7 +3,7 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 
 import { isUnfitValue } from '../httpErrors'
 
-/** A refusal in the auth service's own terms; the client reads `code` and `message`. */
+/** An error in the format of the auth service. The client reads `code` and `message`. */
 export class AuthError extends Error {
   constructor(
     readonly status: ContentfulStatusCode,

@@ -113,7 +113,7 @@ export async function removeFactor(tx: Queries, member: SignedIn, factorId: stri
     throw new AuthError(422, 'insufficient_aal', 'AAL2 required to unenroll verified factor')
   }
   await tx.query('delete from auth.mfa_factors where id = $1', [factor.id])
-  // Sessions that passed this factor fall back to the first one with their next token.
+  // Sessions that were verified by this factor fall back to `aal1` with their next access token.
   await tx.query(
     `delete from auth.mfa_amr_claims where authentication_method = 'totp'
         and session_id in (select id from auth.sessions where factor_id = $1)`,
@@ -135,7 +135,7 @@ async function findFactor(tx: Queries, { user }: SignedIn, id: string): Promise<
   return rows[0]
 }
 
-/** The QR code as SVG markup: one unit a module, inside the quiet zone that readers need. */
+/** The QR code as SVG markup: one unit per module, plus the quiet zone that scanners need. */
 function qrImage(text: string): string {
   const QUIET = 4
   const modules = toQR(text)

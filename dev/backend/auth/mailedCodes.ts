@@ -6,12 +6,12 @@ import { AuthError } from './authError'
 import { CODE_SECONDS, RESEND_SECONDS } from './settings'
 import type { User } from './users'
 
-/** A new address confirms itself with its first code; later codes sign in. */
+/** The first code of an account also confirms its email address. Later codes only sign in. */
 type CodeKind = 'confirmation' | 'recovery'
 
 const kindFor = (user: User): CodeKind => (user.email_confirmed_at ? 'recovery' : 'confirmation')
 
-/** The columns behind each kind: names of code, never of input. */
+/** The column for each kind. The names go into SQL text, so they must never come from a request. */
 const SENT_AT = { confirmation: 'confirmation_sent_at', recovery: 'recovery_sent_at' } as const
 
 const hashCode = (email: string, code: string) =>
@@ -19,7 +19,7 @@ const hashCode = (email: string, code: string) =>
     .update(email.toLowerCase() + code)
     .digest('hex')
 
-/** Makes the one valid code of an account; earlier ones stop working. */
+/** Creates a code for an account. Its earlier codes stop working. */
 export async function newCode(tx: Queries, user: User): Promise<{ code: string; hash: string }> {
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = hashCode(user.email, code)
@@ -50,7 +50,7 @@ export async function assertMayMail(tx: Queries, user: User) {
   )
 }
 
-/** Uses up a code and answers whose it was; a wrong, old or used code is refused alike. */
+/** Uses up a code and returns its user's id. Wrong, expired and used codes get the same error. */
 export async function redeemCode(tx: Queries, email: string, code: string): Promise<string> {
   return redeemHash(tx, hashCode(email, code))
 }

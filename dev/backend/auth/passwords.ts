@@ -5,7 +5,7 @@ import { AuthError } from './authError'
 const MIN_LENGTH = 6
 const KEY_BYTES = 32
 
-/** The form in which `auth.users.encrypted_password` keeps a password here. */
+/** Hashes a password for `auth.users.encrypted_password`, in a format of this backend only. */
 function hashPassword(password: string): string {
   const salt = randomBytes(16)
   return `scrypt:${salt.toString('hex')}:${scryptSync(password, salt, KEY_BYTES).toString('hex')}`

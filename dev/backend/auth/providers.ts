@@ -13,7 +13,7 @@ import { addIdentity, confirmEmail, createUser, userByEmail } from './users'
 
 const PROVIDERS: Record<string, string> = { google: 'Google', discord: 'Discord' }
 
-/** What the client asks for when it sends somebody to an outside provider. */
+/** The parameters with which the client starts a sign-in through a provider such as Google. */
 export interface ProviderRequest {
   provider: string
   redirectTo: string
@@ -43,7 +43,7 @@ function returnAddress(request: ProviderRequest, answer: Record<string, string>)
   return address.href
 }
 
-/** The address that takes somebody back to the app, signed in as the chosen account. */
+/** Returns the URL that leads back to the app, with a code that the app exchanges for a session. */
 export async function acceptAccount(tx: Queries, request: ProviderRequest, email: string) {
   const known = await userByEmail(tx, email)
   const user = known ?? (await createUser(tx, { email, provider: request.provider }))
@@ -59,7 +59,7 @@ export async function acceptAccount(tx: Queries, request: ProviderRequest, email
   return returnAddress(request, { code })
 }
 
-/** Trades the code of a return address for a session; only who started the sign-in can. */
+/** Exchanges a sign-in code for a session. Only the client that started the sign-in can (PKCE). */
 export async function exchangeCode(
   tx: Queries,
   backend: Backend,

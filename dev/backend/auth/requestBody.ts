@@ -16,7 +16,7 @@ export async function fieldsOf(c: Context): Promise<Fields> {
     const body: unknown = JSON.parse(text)
     if (isFields(body)) return body
   } catch {
-    // Falls through to the same refusal as a body that is no object.
+    // Gets the error below, like a body that is no object.
   }
   throw new AuthError(400, 'bad_json', 'Could not parse request body as JSON')
 }
@@ -39,7 +39,7 @@ export function objectField(fields: Fields, name: string): Fields | undefined {
   return isFields(value) ? value : undefined
 }
 
-/** An address as accounts keep it: trimmed and in lower case. */
+/** Returns the email address as accounts store it: trimmed and in lower case. */
 export function emailField(fields: Fields): string {
   const email = textField(fields, 'email')?.trim().toLowerCase()
   if (!email) throw invalidInput('An email address is required')

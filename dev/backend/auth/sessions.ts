@@ -42,7 +42,6 @@ export interface SignedIn {
   aal: 'aal1' | 'aal2'
 }
 
-/** Starts a new sign-in of an account. */
 export async function startSession(
   tx: Queries,
   backend: Backend,
@@ -68,7 +67,7 @@ export async function noteMethod(tx: Queries, sessionId: string, method: SignInM
   )
 }
 
-/** Replaces the session's refresh tokens by a new one, for a token of another assurance level. */
+/** Issues new tokens after a session's assurance level has changed, and revokes the old ones. */
 export async function renewSession(
   tx: Queries,
   backend: Backend,
@@ -80,8 +79,8 @@ export async function renewSession(
 }
 
 /**
- * Trades a refresh token for the next one. A token that was used before ends its whole session,
- * unless it comes from a client that missed the answer to its last refresh.
+ * Exchanges a refresh token for new tokens. A refresh token that was used before ends the session,
+ * unless the client only missed the response to its last refresh.
  */
 export async function refreshSession(backend: Backend, token: string): Promise<SessionTokens> {
   const tokens = await backend.db.asOwner(async (tx) => {
@@ -111,7 +110,7 @@ export async function refreshSession(backend: Backend, token: string): Promise<S
     )
     return issueTokens(tx, backend, userId, sessionId, next)
   })
-  // Thrown only here, so that the revocation above is kept.
+  // Thrown outside the transaction, which would otherwise roll back the revocation.
   if (!tokens) {
     throw new AuthError(400, 'refresh_token_already_used', 'Invalid Refresh Token: Already Used')
   }
@@ -213,7 +212,7 @@ export async function requestClaims(request: Request, backend: Backend): Promise
   }
 }
 
-/** The member behind a request, as long as the token's sign-in still exists. */
+/** Returns the member who sent a request. Throws if the token's session has ended. */
 export async function signedIn(tx: Queries, claims: Claims): Promise<SignedIn> {
   if (!claims.sub) throw new AuthError(403, 'bad_jwt', 'invalid claim: missing sub claim')
   const user = await userById(tx, claims.sub)

@@ -25,10 +25,10 @@ import {
 import { refreshSession, startSession, type SessionTokens } from './sessions'
 import { confirmEmail, createUser, passwordHashOf, userByEmail } from './users'
 
-/** The client's names for a code that signs in; any of them takes any code. */
+/** The types that the client gives to sign-in codes. Any code works with any of them. */
 const CODE_TYPES = ['email', 'signup', 'magiclink', 'recovery', 'invite']
 
-/** Every way to a session: mailed codes, passwords, outside providers and refresh tokens. */
+/** Routes that return a session: for mailed codes, passwords, providers and refresh tokens. */
 export function signInRoutes(backend: Backend): Hono {
   const { db } = backend
   const routes = new Hono()
@@ -73,7 +73,7 @@ export function signInRoutes(backend: Backend): Hono {
     const email = emailField(fields)
     const code = await db.asOwner(async (tx) => {
       const user = await userByEmail(tx, email)
-      // The same answer as for a known address, so that nobody can ask who has an account.
+      // The response is the same as for a known address: it must not reveal who has an account.
       if (!user || user.email_confirmed_at) return null
       await assertMayMail(tx, user)
       return newCode(tx, user)

@@ -30,7 +30,7 @@ export interface User {
 export const hasVerifiedFactor = ({ factors = [] }: User): boolean =>
   factors.some((factor) => factor.status === 'verified')
 
-// Moments that have not come yet are left out, as the hosted service does.
+// Like the hosted service, leaves out timestamps that are null.
 const USER_JSON = `
   jsonb_strip_nulls(jsonb_build_object(
     'email_confirmed_at', u.email_confirmed_at,
@@ -123,7 +123,7 @@ export async function createUser(tx: Queries, input: NewUser): Promise<User> {
   return requireUser(tx, id)
 }
 
-/** Notes that an account signs in through a provider; doing so again changes nothing. */
+/** Records a sign-in through a provider. Later calls only update the time of the sign-in. */
 export async function addIdentity(tx: Queries, userId: string, provider: string, email: string) {
   const providerId = provider === 'email' ? userId : email
   const data = { sub: providerId, email, email_verified: true }
@@ -149,7 +149,7 @@ export interface UserChanges {
   appMetadata?: Fields
 }
 
-/** Metadata is merged key by key; a null takes a key away. */
+/** Changes an account. Metadata is merged key by key; null removes a key. */
 export async function changeUser(tx: Queries, userId: string, changes: UserChanges): Promise<User> {
   await tx.query(
     `update auth.users

@@ -2,7 +2,7 @@
 -- for it, so triggers on the published tables announce the keys of changed rows instead.
 create schema if not exists realtime_capture;
 
--- Equal notices of one transaction would arrive as one, so each has its number.
+-- Postgres merges identical notifications of one transaction, so each gets a number.
 create sequence if not exists realtime_capture.notices;
 
 create or replace function realtime_capture.announce() returns trigger

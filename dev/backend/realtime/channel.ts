@@ -6,7 +6,7 @@ import type { PublishedTable } from './publishedTables'
 import { changePayload, visibleRow, type RowChange } from './rowChanges'
 import { parseFilter, type RowFilter } from './rowFilter'
 
-/** What a client asked to hear about, with the number under which it is told. */
+/** A client's subscription to changes. Each change is sent with the `id` of its binding. */
 interface Binding {
   id: number
   event: string
@@ -20,7 +20,7 @@ type Send = (event: string, payload: Record<string, unknown>) => void
 
 const EVENTS = ['*', 'INSERT', 'UPDATE', 'DELETE']
 
-/** Timers hold no more; project keys outlive it. */
+/** The longest delay of `setTimeout`, in milliseconds. Project keys expire later. */
 const LONGEST_TIMER = 2 ** 31 - 1
 
 let lastBinding = 0
@@ -39,7 +39,7 @@ export class Channel {
     private readonly onExpired: () => void,
   ) {}
 
-  /** Every later change is judged by this token. Throws `InvalidToken`. */
+  /** Sets the token that decides which changes the client may see. Throws `InvalidToken`. */
   async authorize(token: string) {
     this.caller = await readClaims(token, this.backend.secret)
     clearTimeout(this.expiry)
@@ -56,8 +56,8 @@ export class Channel {
   }
 
   /**
-   * Starts listening to what a join asks for. Answers each wish with its number, which the client
-   * wants in its reply, and the notice that follows the reply.
+   * Subscribes to the changes that a join message asks for. Returns `answers` for the reply, where
+   * the client expects each wish with an id, and `notify`, to call after the reply.
    */
   async listenTo(wishes: unknown[]) {
     const bindings = wishes.map((wish) => this.readWish(wish))
@@ -98,7 +98,7 @@ export class Channel {
     if (!published) throw new Error(`Realtime is not enabled for "${schema}.${table}"`)
     if (!filter) return null
     const rowFilter = parseFilter(filter, published)
-    // A value that the column's type does not take shows here, not at the first change.
+    // Fails now if the value doesn't fit the column's type, and not at the first change.
     await this.backend.db.asOwner((tx) =>
       tx.query(`select $1::text::${rowFilter.type}`, [rowFilter.value]),
     )
@@ -116,7 +116,7 @@ export class Channel {
     }
   }
 
-  /** Takes a refreshed token; one that does not hold ends the channel. */
+  /** Takes a refreshed access token. An invalid one closes the channel. */
   async renew(token: unknown) {
     try {
       await this.authorize(String(token))

@@ -9,12 +9,12 @@ export interface Message {
   joinRef: string | null
 }
 
-/** Version 1 sends objects, version 2 lists in a fixed order. */
+/** Version 1 encodes a message as an object, version 2 as an array. */
 export type ProtocolVersion = '1.0.0' | '2.0.0'
 
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
-/** Answers null for what is no message, and for binary frames: only broadcasts travel in them. */
+/** Returns null for invalid messages and for binary frames, which only carry broadcasts. */
 export function decodeMessage(data: RawData, isBinary: boolean): Message | null {
   if (isBinary) return null
   let message: unknown

@@ -4,7 +4,7 @@ export interface Column {
   name: string
   /** The name quoted for SQL. */
   identifier: string
-  /** The short name of the type, as the client converts values by it. */
+  /** The type's name in Postgres' catalog, such as `int4`. The client converts values by it. */
   type: string
   sqlType: string
   isKey: boolean

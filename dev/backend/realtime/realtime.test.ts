@@ -17,7 +17,7 @@ async function join() {
   return client as unknown as SupabaseClient
 }
 
-/** Collects the changes that a client hears of; settled once the subscription stands. */
+/** Subscribes to changes and collects them. Resolves when the server has accepted or refused. */
 async function listen(client: SupabaseClient, filter?: string, table = 'notes') {
   const heard: Change[] = []
   const notice = await new Promise<{ status: string }>((resolve) => {
@@ -40,7 +40,7 @@ async function until(condition: () => boolean) {
   }
 }
 
-test('a member hears of own rows, with the columns granted; a stranger hears nothing', async () => {
+test('members only get changes of their own rows, with the columns they may read', async () => {
   const member = await join()
   const stranger = await join()
   const all = await listen(member)
@@ -63,7 +63,7 @@ test('a member hears of own rows, with the columns granted; a stranger hears not
   })
   expect(blueRoom.heard.map((change) => change.eventType)).toEqual(['INSERT', 'UPDATE'])
 
-  // The stranger's own row comes after the others, so nothing of theirs is still on its way.
+  // Changes arrive in order: after the stranger's own row, no change of the member can follow.
   await stranger.from('notes').insert({ room: 'red', body: 'mine' }).throwOnError()
   await until(() => elsewhere.heard.length > 0)
   expect(elsewhere.heard.map((change) => change.new)).toMatchObject([{ body: 'mine' }])
@@ -71,7 +71,7 @@ test('a member hears of own rows, with the columns granted; a stranger hears not
   await Promise.all([member.removeAllChannels(), stranger.removeAllChannels()])
 })
 
-test('every change of one transaction is told, and a filter on the key finds deleted rows', async () => {
+test('all changes of a transaction arrive, and filters on the key match deleted rows', async () => {
   const member = await join()
   const all = await listen(member)
   await member.from('notes').insert({ room: 'red', body: 'draft' }).throwOnError()

@@ -4,7 +4,7 @@ import type { Backend } from '../server'
 import type { Column, PublishedTable } from './publishedTables'
 import type { RowFilter } from './rowFilter'
 
-/** What a trigger announces of a changed row. */
+/** What the trigger of `capture.sql` announces about a changed row. */
 export interface RowChange {
   schema: string
   table: string
@@ -18,8 +18,8 @@ type Row = Record<string, unknown>
 const identifierOf = (column: Column) => column.identifier
 
 /**
- * The changed row as the caller may read it, or null where the row rules, the column grants or
- * the filter keep it back. Of a deleted row only the key is left, which no row rule can test.
+ * Returns what the caller may read of a changed row, or null if RLS policies, grants or the filter
+ * exclude the row. Of a deleted row, only the key is left, which no policy can check.
  */
 export async function visibleRow(
   { db }: Backend,

@@ -12,7 +12,7 @@ const OPERATORS = { eq: '=', neq: '<>', lt: '<', lte: '<=', gt: '>', gte: '>=' }
 
 const isOperator = (name: string): name is keyof typeof OPERATORS => Object.hasOwn(OPERATORS, name)
 
-/** Reads `column=operator.value`; throws for what the table cannot be asked. */
+/** Parses `column=operator.value`. Throws for an unknown column or operator. */
 export function parseFilter(text: string, table: PublishedTable): RowFilter {
   const [, name, operator = '', value = ''] = /^([^=]+)=([a-z]+)\.(.*)$/s.exec(text) ?? []
   const column = table.columns.find((each) => each.name === name)

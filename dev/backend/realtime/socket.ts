@@ -41,7 +41,7 @@ export function attachRealtime(server: Server, backend: Backend) {
   })
 }
 
-/** Hands every change of a published table to the channels; answers the tables by their names. */
+/** Passes every change of a published table to the channels. Returns the tables by name. */
 async function watchChanges({ db }: Backend, channels: Set<Channel>) {
   const published = await db.asOwner(async (tx) => {
     await tx.exec(readFileSync(join(__dirname, 'capture.sql'), 'utf8'))
@@ -49,7 +49,7 @@ async function watchChanges({ db }: Backend, channels: Set<Channel>) {
   })
   const tables = new Map(published.map((table) => [`${table.schema}.${table.name}`, table]))
 
-  // One change after the other, so that clients hear of them in their order.
+  // Delivers one change at a time, so that clients get them in order.
   let delivered = Promise.resolve()
   await db.listen('row_changes', (payload) => {
     const change = JSON.parse(payload) as RowChange
@@ -123,12 +123,12 @@ function serveClient(socket: WebSocket, version: ProtocolVersion, service: Servi
       case 'access_token':
         return joined.get(message.topic)?.renew(message.payload.access_token)
       default:
-        // Heartbeats want an answer; broadcasts and presence are taken and go nowhere.
+        // Heartbeats need a reply. Broadcasts and presence are accepted, but not implemented.
         return reply(message, 'ok')
     }
   }
 
-  // One after the other: a client may leave, join again or close while a join is being checked.
+  // Handles one message at a time: a client may leave, rejoin or disconnect during a join.
   let answered = Promise.resolve()
   const afterwards = (work: () => Promise<void> | void) => {
     answered = answered

@@ -7,7 +7,7 @@ import { type ParsedQuery } from './queryString'
 import { type SchemaCache } from './schemaCache'
 import { type Result } from './statement'
 
-/** A request with everything that was read from its address and headers. */
+/** A request with everything that was parsed from its URL and headers. */
 export interface RestRequest {
   method: string
   headers: Headers
@@ -17,7 +17,7 @@ export interface RestRequest {
   query: ParsedQuery
   preferences: Preferences
   format: Format
-  /** No answer has more rows. */
+  /** The maximum number of rows in a response; unlimited if missing. */
   maxRows?: number
   /** Refuse updates and deletes of a whole table, as the hosted service does. */
   needsFilter: boolean
@@ -27,7 +27,7 @@ export interface AnswerFacts {
   status: number
   range?: string
   location?: string
-  /** Where the request does not choose it. */
+  /** The format of the body; by default the one that the request asks for. */
   format?: Format
   /** The preferences that this kind of request follows. */
   applied: (keyof Preferences)[]
@@ -56,7 +56,7 @@ export function respond(
   return new Response(isSent ? bodyOf(result, format) : null, { status: finalStatus, headers })
 }
 
-/** Bytes come from the database as `\x` and their digits. */
+/** The database returns bytes as text: `\x` and hexadecimal digits. */
 const bodyOf = ({ body }: Result, { kind }: Format): string | Uint8Array<ArrayBuffer> =>
   kind === 'bytes' ? Uint8Array.from(Buffer.from(body.slice(2), 'hex')) : body
 
@@ -77,14 +77,14 @@ function raisedHeaders(value: string | null | undefined): [string, string][] {
     const entries = parsed.flatMap((item) => Object.entries(item as Record<string, unknown>))
     if (areHeaders(entries)) return entries
   } catch {
-    // Answered below, like every other wrong form.
+    // Not JSON: gets the same error as JSON of another form.
   }
   const message =
     'response.headers guc must be a JSON array composed of objects with a single key and a string value'
   throw restError(500, 'PGRST111', message)
 }
 
-/** The transaction fails, and with it the write, when it touched more rows than allowed. */
+/** Throws if a request affected more rows than it allows. This also rolls back the write. */
 export function assertMaxAffected({ preferences }: RestRequest, rows: number): void {
   const limit = preferences['max-affected']
   if (limit === undefined || rows <= Number(limit)) return

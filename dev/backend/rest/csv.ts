@@ -2,7 +2,7 @@ import { invalidBody } from './errors'
 
 const CELL = /(?:"((?:[^"]|"")*)"|([^",\r\n]*))(,|\r?\n|$)/y
 
-/** Rows by the names of the first line; an unquoted NULL is null. */
+/** Parses CSV into objects with the keys of the first line. An unquoted NULL becomes null. */
 export function parseCsv(text: string): Record<string, string | null>[] {
   const [header = [], ...lines] = linesOf(text)
   return lines.map((line) => {

@@ -58,11 +58,11 @@ const STATUS_OF_CLASS: Record<string, number> = {
   XX: 500,
 }
 
-/** The answer for whatever a request ended with. */
+/** Turns the error of a failed request into a response. Rethrows unexpected errors. */
 export function errorAnswer(error: unknown, signedIn: boolean): HttpError {
   if (error instanceof HttpError) return error
   if (isPostgresError(error)) return postgresAnswer(error, signedIn)
-  // Thousands of nested conditions exhaust the stack before they get to the database.
+  // Thousands of nested conditions overflow the JavaScript stack before the database sees them.
   if (error instanceof RangeError) return postgresAnswer(stackExhausted(), signedIn)
   throw error
 }
@@ -82,7 +82,7 @@ function postgresStatus(code: string, signedIn: boolean): number {
   return STATUS_OF_CODE[code] ?? STATUS_OF_CLASS[code.slice(0, 2)] ?? 400
 }
 
-/** A status that an answer can have. */
+/** Reads an HTTP status. Returns undefined if no response can have it. */
 export function statusOf(value: unknown): number | undefined {
   const status = Number(value)
   return Number.isInteger(status) && status >= 200 && status <= 599 ? status : undefined
@@ -100,7 +100,7 @@ interface RaisedDetail {
   headers: Record<string, string>
 }
 
-/** `raise sqlstate 'PGRST'` spells the whole answer: body in the message, status in the detail. */
+/** `raise sqlstate 'PGRST'` sets the whole response: body in the message, status in the detail. */
 function raisedAnswer(error: PostgresError): HttpError {
   const message = parseRaised<RaisedMessage>(
     error.message,
@@ -152,7 +152,7 @@ function unreadableRaise(part: string, value: string, keys: string): HttpError {
   )
 }
 
-/** Whether names and values can travel as headers. */
+/** Whether these are valid names and values of HTTP headers. */
 export function areHeaders(entries: [string, unknown][]): entries is [string, string][] {
   try {
     new Headers(entries as [string, string][])

@@ -58,7 +58,7 @@ const TREE = /(not\.)?(and|or)(?=\()/y
 const includes = <T extends string>(list: readonly T[], text: string): text is T =>
   (list as readonly string[]).includes(text)
 
-/** Whether a value begins with an operator, which tells filters from arguments of a procedure. */
+/** Whether a value begins with an operator: if not, it is an argument of a procedure. */
 export const looksLikeFilter = (value: string): boolean => FILTER_START.test(value)
 
 /** `gte.10`, `not.in.(a,b)`: the value part of a filter in the query string. */

@@ -86,7 +86,7 @@ function operationSql(
     }
     case 'compare': {
       const { operator, quantifier } = operation
-      // An asterisk stands for the percent sign, which addresses have to escape.
+      // Clients may write `*` for `%`, which has to be escaped in URLs.
       const value = operator.endsWith('like')
         ? operation.value.replaceAll('*', '%')
         : operation.value

@@ -1,12 +1,12 @@
 import { restError } from './errors'
 import { type RowFormat } from './schemaCache'
 
-/** The form in which rows are answered. */
+/** The format of a response body. */
 export interface Format {
   kind: 'array' | 'object' | 'csv' | 'text' | 'bytes'
   stripNulls: boolean
   contentType: string
-  /** Makes the whole answer from the rows. */
+  /** The database aggregate that turns all rows into the body. */
   aggregate?: RowFormat
 }
 
@@ -16,7 +16,7 @@ export const JSON_LIST: Format = {
   contentType: 'application/json; charset=utf-8',
 }
 
-/** The form of a procedure that decides itself what it answers with, say a page or a picture. */
+/** The format of a procedure that returns its own media type, such as a page or a picture. */
 export function ownFormat(
   media: { type: string; isBinary: boolean },
   header: string | null,
@@ -29,7 +29,7 @@ export function ownFormat(
   return formatAs(media)
 }
 
-// Other types are sent as they are named.
+// Types that are sent with `charset=utf-8`.
 const UNICODE_TYPES = ['application/json', 'text/csv', 'text/plain', 'text/xml']
 
 function formatAs({ type, isBinary }: { type: string; isBinary: boolean }): Format {
@@ -44,7 +44,7 @@ function formatAs({ type, isBinary }: { type: string; isBinary: boolean }): Form
 const unavailable = (types: string[]) =>
   restError(406, 'PGRST107', `None of these media types are available: ${types.join(', ')}`)
 
-/** The most wanted form of the header `Accept` that exists. */
+/** The format that the header `Accept` prefers, out of those that exist. */
 export function acceptedFormat(header: string | null, own: RowFormat[]): Format {
   const accepted = (header || '*/*')
     .split(',')

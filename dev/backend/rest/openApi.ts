@@ -1,7 +1,7 @@
 import { type Relationship } from './relationships'
 import { type Column, type Procedure, type SchemaCache, type Table } from './schemaCache'
 
-/** Describes everything that can be called, for tools that ask the root address. */
+/** The OpenAPI description of all tables and procedures, which the root URL returns. */
 export function describeSchema(
   { tables, procedures, relationships }: SchemaCache,
   baseUrl: string,

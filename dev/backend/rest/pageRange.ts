@@ -29,7 +29,7 @@ export function pageRange(
   return { offset: start, limit: rows === Infinity ? undefined : rows }
 }
 
-/** `0-9/57`: which rows an answer holds, and of how many. */
+/** `0-9/57`: which rows a response holds, and how many there are in total. */
 export function contentRange(offset: number, rows: number, total?: number): string {
   const part = rows > 0 ? `${offset}-${offset + rows - 1}` : '*'
   return `${part}/${total ?? '*'}`

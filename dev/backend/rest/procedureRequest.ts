@@ -11,13 +11,13 @@ import { type Procedure } from './schemaCache'
 import { Parameters, quoteName } from './sql'
 import { assertSingle, runStatement, type Statement } from './statement'
 
-/** A procedure that was chosen, and how its arguments get into the statement. */
+/** The procedure that a request calls. `from` returns the SQL of the call. */
 export interface ProcedureCall {
   procedure: Procedure
   from(parameters: Parameters): string
 }
 
-/** What a body that is no JSON can be given to, as a whole. */
+/** By content type: the type of the argument that takes such a body as a whole. */
 const WHOLE_TYPES = new Map([
   ['text/plain', ['text']],
   ['text/xml', ['xml']],
@@ -52,7 +52,7 @@ export function findCall(request: RestRequest, name: string): ProcedureCall {
 
 function bodyArguments({ body, query }: RestRequest, contentType: string | null) {
   if (body.trim() === '') return { given: [], json: '{}' }
-  // Only an object names arguments: anything else is for a procedure that takes it as a whole.
+  // Only an object has argument names. Other JSON is for a procedure that takes the whole body.
   if (isJson(contentType) && !/^\s*\{/.test(body)) {
     parseJson(body)
     return { given: [], json: '' }

@@ -3,7 +3,7 @@ import { restError } from './errors'
 import { type Argument, type Procedure, type SchemaCache } from './schemaCache'
 import { quoteName, type Parameters } from './sql'
 
-/** A single argument without a name that takes the whole request body. */
+/** Whether a procedure has a single unnamed argument, which takes the whole request body. */
 const takesWholeBody = ({ args: [first, second] }: Procedure, types: string[]): boolean =>
   first !== undefined && second === undefined && first.name === '' && types.includes(first.type)
 
@@ -54,7 +54,7 @@ export function procedureNotFound(
 ) {
   const list = given.join(', ')
   const none = ' without parameters'
-  // A body that is no JSON has no names to search by.
+  // A body that isn't JSON has no argument names to search by.
   const isUnnamed = bodyTypes.length === 1
   const whole = ` with a single unnamed ${bodyTypes.join('/')} parameter`
   const named = given.length > 0 ? ` with parameter${given.length > 1 ? 's' : ''} ${list}` : none
@@ -81,7 +81,7 @@ function hintFor(schema: SchemaCache, name: string): string | null {
   return `Perhaps you meant to call the function public.${guess}${list}`
 }
 
-/** The call as it stands behind `from`; the arguments come from a JSON object. */
+/** The SQL of a call, for use after `from`. The arguments are read from a JSON object. */
 export function callSql(
   parameters: Parameters,
   procedure: Procedure,
@@ -112,7 +112,7 @@ export function wholeBodyCallSql(
   return `"public".${name}(${parameters.add(body)}::${procedure.args[0]?.type ?? 'json'}) as ${name}`
 }
 
-/** The arguments of a call by GET, which all came as texts, as one JSON object. */
+/** Turns the arguments of a GET request, which are all strings, into one JSON object. */
 export function argumentsJson(procedure: Procedure, given: [string, string][]): string {
   const parts = procedure.args.flatMap((arg) => {
     const values = given.flatMap(([name, value]) => (name === arg.name ? [value] : []))

@@ -97,7 +97,7 @@ it('reads orders', () => {
   ])
 })
 
-it('hands filters, orders and limits to the embedded resource they name', () => {
+it('assigns filters, orders and limits to the embedded resource that they name', () => {
   const query = new URLSearchParams('a.b.year=gt.5&a.b.limit=2&a.not.or=(x.eq.1)&order=id')
   const { scopes } = parseQuery(query)
   expect(scopes).toMatchObject([
@@ -107,7 +107,7 @@ it('hands filters, orders and limits to the embedded resource they name', () => 
   ])
 })
 
-it('tells arguments of a procedure from filters on its result', () => {
+it('distinguishes arguments of a procedure from filters on its result', () => {
   const query = new URLSearchParams('a=5&name=eq.x&text=hello. you')
   expect(parseQuery(query, { takesArguments: true })).toMatchObject({
     args: [

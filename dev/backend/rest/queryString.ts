@@ -10,9 +10,9 @@ import {
   type SelectItem,
 } from './selectParser'
 
-/** What the query string says about one resource: the one of the address or an embedded one. */
+/** Filters, order and limits of one resource: the requested one or one embedded in it. */
 export interface Scope {
-  /** Names of the embedded resources that lead here. */
+  /** The names of the embedded resources that lead to this one; empty for the requested one. */
   path: string[]
   conditions: Condition[]
   order: OrderTerm[]
@@ -56,7 +56,7 @@ export function parseQuery(
   return parsed
 }
 
-/** Reads `order`, `limit`, `offset` and logic trees, each perhaps of an embedded resource. */
+/** Reads an order, limit, offset or logic tree. Returns false if the parameter is none of them. */
 function readScoped(parsed: ParsedQuery, segments: string[], value: string): boolean {
   const path = segments.slice(0, -1)
   switch (segments.at(-1)) {

@@ -9,7 +9,7 @@ import { type SelectedEmbed, type SelectItem } from './selectParser'
 export interface ReadNode {
   /** Missing for rows of a procedure that belong to no table. */
   table?: Table
-  /** Its name within the statement. */
+  /** The alias of the resource in the SQL statement. */
   alias: string
   items: SelectItem[]
   scope: Omit<Scope, 'path'>
@@ -25,7 +25,7 @@ export interface Embed extends ReadNode {
 
 const NO_CONDITIONS: Omit<Scope, 'path'> = { conditions: [], order: [] }
 
-/** Finds the relationship of every embedded resource and hands out filters, orders and limits. */
+/** Finds the relationship of each embedded resource, and assigns its filters, order and limits. */
 export function planRead(
   schema: SchemaCache,
   resource: { name: string; table?: Table },
@@ -78,7 +78,7 @@ function planNode(
   }
 }
 
-/** Under which name an embedded resource stands in its row. */
+/** The key of an embedded resource in its parent's row. */
 const nameOf = ({ alias, name }: SelectedEmbed): string => alias ?? name
 
 function freeAlias(name: string, taken: string[]): string {
@@ -87,7 +87,7 @@ function freeAlias(name: string, taken: string[]): string {
   return `${name}_${number}`
 }
 
-/** A table without relationships, for rows that belong to none. */
+/** A placeholder without relationships, for rows that belong to no table. */
 const unrelated = (name: string): Table => ({
   id: 0,
   name,

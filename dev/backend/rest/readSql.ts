@@ -19,7 +19,7 @@ const ROW = '"_row"'
 /** Where the rows of the requested resource come from. */
 export interface Source {
   from: string
-  /** Whether the filters were applied before, as after a write. */
+  /** Whether the rows have been filtered already, like those that a write returns. */
   isFiltered?: boolean
 }
 
@@ -29,11 +29,11 @@ interface Page {
   total: string
 }
 
-/** Writes selects with their embedded resources as subqueries. */
+/** Builds `select` statements, with embedded resources as subqueries. */
 export class ReadSql {
   constructor(private readonly parameters: Parameters) {}
 
-  /** The rows of a page, and the selects that give and count the rows of all pages. */
+  /** Returns three selects: for the rows of a page, for those of all pages, and for their count. */
   page(node: ReadNode, source: Source): Page {
     const tests = source.isFiltered ? this.innerTests(node) : this.tests(node)
     const outputs = this.outputs(node)
@@ -48,7 +48,7 @@ export class ReadSql {
     }
   }
 
-  /** The same for a source of single values. */
+  /** Like `page()`, for a procedure that returns single values instead of rows. */
   values(node: ReadNode, column: string, { from }: Source): Page {
     const counted = body(`${column} as "value"`, from, this.conditions(node))
     return {
@@ -100,7 +100,7 @@ export class ReadSql {
     return `exists (${this.related(parent, embed, '1')})`
   }
 
-  /** One value of the embedded resource for each of its rows that belong to the parent's row. */
+  /** Selects a value from those rows of an embedded resource that belong to the parent's row. */
   private related(parent: ReadNode, embed: Embed, value: string): string {
     const { from, joins } = joinOf(parent, embed)
     return body(value, from, [...joins, ...this.tests(embed)])
@@ -175,7 +175,7 @@ export class ReadSql {
     const isGrouped = outputs.some(({ aggregate }) => aggregate)
     const columns = outputs.map(({ name, value, aggregate, isJson }) => {
       if (name === '*') return value
-      // Only the binary form can be compared, and so grouped.
+      // `group by` has to compare values: that works with `jsonb`, but not with `json`.
       const result = aggregate
         ? aggregate(value)
         : isGrouped && isJson
@@ -240,7 +240,7 @@ const everyColumn = ({ table, alias }: ReadNode): Output[] =>
 const columnOutput = ({ name, toJson }: Column, value: string): Output =>
   toJson ? { name, value: `${toJson}(${value})`, isJson: true } : { name, value }
 
-/** The tables of an embedded resource and how its rows belong to the parent's row. */
+/** The tables of an embedded resource, and the conditions that join it to the parent's row. */
 function joinOf(parent: ReadNode, embed: Embed): { from: string; joins: string[] } {
   const { relationship, table, alias } = embed
   const target = `"public".${quoteName(table.name)} as ${quoteName(alias)}`

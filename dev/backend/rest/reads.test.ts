@@ -35,7 +35,7 @@ describe('filters', () => {
     ],
     ['not.or=(year.is.null,tags.cs.{piano})', ['Morning']],
     ['added_at=eq.2024-05-06T07:08:09.123456%2B00:00&id=eq.1', ['Morning']],
-    // A value stays a value, whatever it holds.
+    // Values never become SQL.
     ["title=eq.x' or true --", []],
     ['title=in.("x\') or (true")', []],
   ])('%s', async (filter, expected) => {
@@ -140,7 +140,7 @@ describe('embedded resources', () => {
       'works?select=title,composers()&order=composers(last_name).desc.nullslast,title',
       ['Evening', 'Noon, part "two"', 'Morning', 'Night (unfinished)'],
     ],
-  ])('choose and order the rows above them: %s', async (path, expected) => {
+  ])('filter and order their parent rows: %s', async (path, expected) => {
     const { body } = await fixture.send(`/${path}${path.includes('order=') ? '' : '&order=id'}`)
     expect(titles(body)).toEqual(expected)
   })
@@ -174,8 +174,8 @@ describe('pages', () => {
   })
 })
 
-describe('forms of the answer', () => {
-  it('gives one row as an object, without nulls where asked', async () => {
+describe('response format', () => {
+  it('can be a single object, without nulls on request', async () => {
     const headers = { Accept: 'application/vnd.pgrst.object+json;nulls=stripped' }
     const { body } = await fixture.send('/works?select=title,year&id=eq.4', { headers })
     expect(body).toEqual({ title: 'Night (unfinished)' })
@@ -186,7 +186,7 @@ describe('forms of the answer', () => {
     ['image/png, */*;q=0.1', 'application/json; charset=utf-8'],
     ['application/vnd.pgrst.array+json', 'application/json; charset=utf-8'],
     ['application/vnd.pgrst.object', 'application/vnd.pgrst.object+json; charset=utf-8'],
-  ])('takes the most wanted one of %s', async (accept, expected) => {
+  ])('is the preferred one of %s', async (accept, expected) => {
     const { headers } = await fixture.send('/works?id=eq.1', { headers: { Accept: accept } })
     expect(headers.get('content-type')).toBe(expected)
   })
@@ -197,7 +197,7 @@ describe('forms of the answer', () => {
     expect((await fixture.send('/works', { headers })).status).toBe(406)
   })
 
-  it('writes CSV', async () => {
+  it('can be CSV', async () => {
     const headers = { Accept: 'text/csv' }
     const { text } = await fixture.send('/works?select=title,year&id=in.(2,4)&order=id', {
       headers,
@@ -303,12 +303,12 @@ it.each([
   ['/work_count', 'OPTIONS,GET,HEAD'],
   ['/rpc/add', 'OPTIONS,GET,HEAD,POST'],
   ['/rpc/count_up', 'OPTIONS,POST'],
-])('tells what can be done with %s', async (path, allowed) => {
+])('OPTIONS lists the allowed methods of %s', async (path, allowed) => {
   const { status, headers } = await fixture.send(path, { method: 'OPTIONS' })
   expect([status, headers.get('allow')]).toEqual([200, allowed])
 })
 
-// The embedded database survives none of these.
+// Any of these would crash the embedded database.
 describe('what nests too deeply', () => {
   const nest = (open: string, inner: string, close: string, times = 6000) =>
     open.repeat(times) + inner + close.repeat(times)

@@ -4,7 +4,7 @@ import { type ColumnPair, type Relationship } from './relationships'
 import { type SchemaCache, type Table } from './schemaCache'
 import { type SelectedEmbed } from './selectParser'
 
-/** The one relationship that an embedded resource means. */
+/** Finds the relationship that an embedded resource names. Throws unless there is exactly one. */
 export function findRelationship(
   schema: SchemaCache,
   from: Table,
@@ -33,11 +33,12 @@ function isMeant(
     return relationship.to.name === name && (!hint || isHinted(relationship, hint))
   }
   if (relationship.to.name === name) {
-    // A table's own name means its rows below; the row above is asked for by its column.
+    // If a table references itself, its name selects the rows that refer to this row. The row that
+    // this row refers to is selected by the column of the foreign key.
     if (toItself && relationship.holdsKey) return false
     return !hint || isHinted(relationship, hint)
   }
-  // A key's name or column means the table it points to, not the views over it.
+  // The name or column of a foreign key selects the table that it references, not views of it.
   if (hint || relationship.to.isView) return false
   if (relationship.constraint === name) return !toItself
   return relationship.holdsKey && isSingle(relationship.columns, ([here]) => here === name)

@@ -8,7 +8,7 @@ export interface ForeignKey {
   columns: ColumnPair[]
 }
 
-/** Equal columns of two tables that are joined. */
+/** Two columns that are equal in joined rows. */
 export type ColumnPair = [here: string, there: string]
 
 type View = Table
@@ -19,7 +19,7 @@ interface Link {
   cardinality: 'many-to-one' | 'one-to-one' | 'one-to-many' | 'many-to-many'
 }
 
-/** Through a foreign key of one of both tables. */
+/** A relationship through a foreign key of one of the two tables. */
 export interface KeyRelationship extends Link {
   kind: 'key'
   constraint: string
@@ -28,7 +28,7 @@ export interface KeyRelationship extends Link {
   holdsKey: boolean
 }
 
-/** Through a table whose primary key consists of references to both. */
+/** A relationship through a third table whose primary key contains references to both. */
 export interface JunctionRelationship extends Link {
   kind: 'junction'
   junction: Table
@@ -37,7 +37,7 @@ export interface JunctionRelationship extends Link {
   departure: { constraint: string; columns: ColumnPair[] }
 }
 
-/** Through a function that takes a row of the first table. */
+/** A relationship through a function that takes a row of `from`. */
 export interface ComputedRelationship extends Link {
   kind: 'computed'
   procedure: string
@@ -126,7 +126,7 @@ function junctionRelationships(
 ): JunctionRelationship[] {
   const belongsToKey = ({ from, columns }: ForeignKey) =>
     columns.every(([name]) => from.primaryKey.includes(name))
-  // The tables that a key refers to, paired with how the junction shows the key's columns.
+  // The table that a key references and its views, with the columns that join them to the junction.
   const ends = (key: ForeignKey, names: string[]) =>
     appearances(
       key.to,
@@ -143,7 +143,7 @@ function junctionRelationships(
       .filter((second) => second !== first && second.from === first.from)
       .flatMap((second) => {
         const holding = [...first.columns, ...second.columns].map(([name]) => name)
-        // Views over a junction are needed only where the junction itself is out of reach.
+        // A view of the junction is used only if the junction itself is not in the schema `public`.
         const [junction] = appearances(first.from, holding, views, origins)
         if (!junction) return []
         const border = first.columns.length
@@ -162,7 +162,7 @@ function junctionRelationships(
   )
 }
 
-/** A table's columns, and the views that show all of them. */
+/** The table, if it is public, and the views that show all of the given columns. */
 function appearances(
   table: Table,
   columns: string[],
@@ -188,7 +188,7 @@ function shownAs(
   return undefined
 }
 
-/** A view has the primary key of the first table whose key it shows whole. */
+/** The primary key of a view: that of the first table whose whole key the view shows. */
 function keyOfView(view: View, origins: ViewOrigins): string[] {
   for (const { table } of origins.get(view.id)?.values() ?? []) {
     const names = table.primaryKey.map((column) => shownAs(view, table, column, origins))

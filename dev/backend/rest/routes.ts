@@ -16,11 +16,11 @@ import { hasAggregates } from './selectParser'
 import { deleteRows, insertRows, putRow, readTable, updateRows } from './tableRequest'
 
 export interface RestOptions {
-  /** No answer has more rows. */
+  /** The maximum number of rows in a response; unlimited if missing. */
   maxRows?: number
   /**
-   * Callers may come without a key of this backend, change whole tables at once, use aggregates and
-   * have their writes undone: hosted projects refuse or ignore all that.
+   * Allows what hosted projects refuse or ignore: requests without a key, changes without a filter,
+   * aggregates, and writes that are rolled back.
    */
   isOpen?: boolean
 }
@@ -57,7 +57,7 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
         schema: cache,
         query,
         preferences,
-        // Not everything that can be called answers in one of these forms.
+        // Computed on use, because it throws for the media types that only some procedures return.
         get format() {
           const own = cache.rowFormats.filter((one) => one.table === null || one.table === table)
           return acceptedFormat(raw.headers.get('accept'), own)
@@ -151,7 +151,7 @@ const noAggregates = () => restError(400, 'PGRST123', 'Use of aggregate function
 const unsupported = (method: string) =>
   restError(405, 'PGRST117', `Unsupported HTTP method: ${method}`)
 
-/** The answer to OPTIONS. */
+/** The response to OPTIONS. */
 const allow = (...methods: string[]): Response =>
   new Response(null, { headers: { Allow: ['OPTIONS', ...methods].join(',') } })
 
@@ -192,13 +192,13 @@ function assertProfile({ method, headers }: Request): void {
   throw restError(406, 'PGRST106', 'The schema must be one of the following: public')
 }
 
-/** Bytes become the text that Postgres reads them from. */
+/** Returns the body as text. Binary data becomes `\x…`, which Postgres can read. */
 async function bodyOf(request: Request): Promise<string> {
   if (request.headers.get('content-type') !== 'application/octet-stream') return request.text()
   return `\\x${Buffer.from(await request.arrayBuffer()).toString('hex')}`
 }
 
-/** Whether a caller sends a token at all, and not just any text that fills the header. */
+/** Whether the request has a real token, and not just a placeholder in the header. */
 const sendsToken = (request: Request): boolean => bearerToken(request)?.includes('.') ?? false
 
 const cookiesOf = (headers: Headers): Record<string, string> =>

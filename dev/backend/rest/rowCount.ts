@@ -4,14 +4,15 @@ import { type ReadNode } from './readPlan'
 import { ReadSql, type Source } from './readSql'
 import { Parameters } from './sql'
 
-// Where answers have no row limit, which is the threshold otherwise.
+// Above this number of rows, `count=estimated` returns an estimate. If responses have a row limit,
+// that limit is used instead.
 const ENOUGH_TO_ESTIMATE = 1000
 
 interface Plan {
   Plan: { Plans?: { 'Plan Rows': number }[]; 'Plan Rows': number }
 }
 
-/** The total where an estimate is enough. */
+/** The total for `count=planned` and `count=estimated`, otherwise undefined. */
 export async function countRows(
   { preferences, maxRows = ENOUGH_TO_ESTIMATE }: RestRequest,
   tx: Queries,

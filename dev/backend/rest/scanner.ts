@@ -18,7 +18,7 @@ export class Scanner {
     return this.position >= this.text.length
   }
 
-  /** Takes what the pattern finds here, or nothing. */
+  /** Consumes what the pattern matches at the current position, if anything. */
   take(pattern: RegExp): RegExpExecArray | undefined {
     pattern.lastIndex = this.position
     const found = pattern.exec(this.text)
@@ -53,7 +53,7 @@ const PLAIN_NAME = /(?:[\p{L}\p{N}_ $]|-(?!>))+/uy
 
 export const unescape = (text: string): string => text.replace(/\\([^])/g, '$1')
 
-/** A name of a column, table or constraint, quoted where it holds other signs. */
+/** Reads the name of a column, table or constraint. Names with special characters are quoted. */
 export function takeName(scanner: Scanner): string | undefined {
   const quoted = scanner.take(QUOTED)
   if (quoted) return unescape(quoted[1] ?? '')

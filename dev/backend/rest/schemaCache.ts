@@ -5,10 +5,10 @@ import { relationshipsOf, type ForeignKey, type Relationship } from './relations
 export interface Column {
   name: string
   type: string
-  /** An expression, also for columns that number themselves. */
+  /** The SQL expression of the default value, also for identity columns. */
   default: string | null
   required: boolean
-  /** Functions that read and write a domain's values in a form of their own, by its casts. */
+  /** Functions that convert values to and from JSON and text, for domains with their own casts. */
   toJson: string | null
   fromJson: string | null
   fromText: string | null
@@ -18,13 +18,13 @@ export interface Table {
   id: number
   name: string
   isView: boolean
-  /** Only what lies in the schema `public` can be asked for, but views may show other tables. */
+  /** Whether it is in the schema `public`. Other tables can be read only through views. */
   isPublic: boolean
   columns: Map<string, Column>
   primaryKey: string[]
-  /** Sets of columns whose values occur once. */
+  /** The columns of each unique index, including the primary key. */
   uniques: string[][]
-  /** The methods that change it; a view need not have any. */
+  /** The HTTP methods that can change it; none for a read-only view. */
   writes: string[]
 }
 
@@ -43,13 +43,13 @@ export interface Procedure {
   returnsVoid: boolean
   /** Whether a result is a row and not a single value. */
   returnsRow: boolean
-  /** The form of its result, for functions whose return type is named after one. */
+  /** The media type of the result, if the function's return type is named like one. */
   media: { type: string; isBinary: boolean } | null
   /** The table or view whose rows it returns. */
   table?: Table
 }
 
-/** An aggregate that turns rows into a form of its own, which its return type is named after. */
+/** An aggregate that turns rows into another media type, which its return type is named after. */
 export interface RowFormat {
   aggregate: string
   type: string

@@ -17,7 +17,7 @@ export interface SelectedEmbed {
   name: string
   hint?: string
   inner: boolean
-  /** Its columns join the parent's own. */
+  /** Whether its columns become columns of the parent. */
   spread: boolean
   items: SelectItem[]
 }
@@ -83,7 +83,7 @@ function takeField(scanner: Scanner, name: string, alias?: string): SelectedFiel
   }
 }
 
-/** Whether a select counts or sums anywhere, also in what it embeds. */
+/** Whether a select uses aggregates, also in its embedded resources. */
 export const hasAggregates = (items: SelectItem[]): boolean =>
   items.some((item) =>
     item.kind === 'embed' ? hasAggregates(item.items) : item.kind === 'field' && item.aggregate,

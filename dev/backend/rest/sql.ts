@@ -1,18 +1,18 @@
-/** The only way for a name to get into a statement. */
+/** Quotes a name for SQL. To prevent injection, no name gets into a statement without it. */
 export const quoteName = (name: string): string =>
   `"${name.replaceAll('"', '""').replaceAll('\0', '')}"`
 
-/** The values of a statement; they travel beside its text. */
+/** Collects the values of a statement, which are sent separately from its text. */
 export class Parameters {
   readonly values: unknown[] = []
   private readonly numbers = new Map<string, number>()
 
-  /** A value whose type Postgres concludes from where it stands. */
+  /** Adds a value whose type Postgres infers from the context. */
   add(value: unknown): string {
     return `$${this.values.push(value)}`
   }
 
-  /** A value of a given type. The same value gets the same number, so that expressions match. */
+  /** Adds a value of a given type. Equal values share a number, so that equal expressions match. */
   typed(value: string, type: 'text' | 'integer' | 'regconfig' | 'json' | 'jsonb'): string {
     const key = `${type}:${value}`
     const number = this.numbers.get(key) ?? this.values.push(value)
@@ -23,11 +23,11 @@ export class Parameters {
 
 const ARRAY_SIGNS = /["\\]/g
 
-/** An array as Postgres reads it from a text. */
+/** An array in the text form that Postgres reads. */
 export const arrayLiteral = (values: string[]): string =>
   `{${values.map((value) => `"${value.replace(ARRAY_SIGNS, '\\$&')}"`).join(',')}}`
 
-// Type names of several words are part of the grammar and cannot be quoted.
+// These type names are keywords of the SQL grammar and can't be quoted.
 const GRAMMAR_TYPES = new Set([
   'bigint',
   'bit varying',

@@ -5,15 +5,15 @@ import { quoteName, type Parameters } from './sql'
 import { updatedRows } from './writeSql'
 
 export interface Statement {
-  /** A write, whose rows the rest reads as `source`. */
+  /** A write or a call that must run only once. The other selects read its rows from `source`. */
   source?: string
-  /** The select that gives the rows to answer. */
+  /** The select for the rows of the response. */
   rows: string
   /** A select that counts the rows of all pages. */
   total?: string
-  /** The column that is the whole answer, for procedures that give single values. */
+  /** The column that holds the result of procedures that return single values. */
   value?: string
-  /** Whether the only row stands for itself and not in a list. */
+  /** Whether the body is the only row itself, and not an array with it. */
   isSingle?: boolean
 }
 
@@ -21,16 +21,16 @@ export interface Result {
   body: string
   rows: number
   total?: number
-  /** How many of the rows an upsert found there already. */
+  /** How many rows an upsert updated instead of inserting them. */
   updated: number
-  /** What the database asked to answer with. */
+  /** Status and headers of the response, if a database function has set them. */
   status?: string
   headers?: string
 }
 
 const ROW = '"_row"'
 
-/** Runs everything a request needs as one statement that gives the finished text of the answer. */
+/** Runs everything that a request needs as one statement, which also builds the response body. */
 export async function runStatement(
   tx: Queries,
   parameters: Parameters,

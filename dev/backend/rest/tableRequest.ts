@@ -37,7 +37,7 @@ export async function readTable(
   })
 }
 
-/** POST on a table or view, with or without a conflict rule. */
+/** POST on a table or view: inserts or upserts rows. */
 export async function insertRows(
   request: RestRequest,
   tx: Queries,
@@ -59,7 +59,7 @@ export async function insertRows(
   })
 }
 
-/** PUT: one row, named by its whole primary key, is there afterwards. */
+/** PUT: inserts or updates one row, which the URL names by its whole primary key. */
 export async function putRow(request: RestRequest, tx: Queries, table: Table): Promise<Response> {
   const { query, preferences } = request
   const root = query.scopes.find(({ path }) => path.length === 0)
@@ -159,7 +159,7 @@ function changed(request: RestRequest, result: Result): Response {
   })
 }
 
-/** Inserts what the body holds; `conflict` tells what becomes of rows that exist already. */
+/** Inserts the rows of the body. `conflict` says what happens to rows that exist already. */
 const writePayload = (
   request: RestRequest,
   tx: Queries,
@@ -176,7 +176,7 @@ const writePayload = (
     }),
   )
 
-/** Runs a write and reads back what the answer needs of the written rows. */
+/** Runs a write and returns what the response needs of the written rows. */
 async function write(
   request: RestRequest,
   tx: Queries,
@@ -199,14 +199,14 @@ async function write(
         ).rows,
       }
     : { source: `${changing} returning 1`, rows: 'select 1 from source' }
-  // The new address is read from a list, whatever the client accepts.
+  // `locationOf` reads the new row's URL from a JSON array, whatever format the client accepts.
   const form = preferences.return === 'headers-only' ? JSON_LIST : format
   const result = await runStatement(tx, parameters, run, form)
   assertSingle(result, format)
   return result
 }
 
-/** The selected columns, or the primary key where only the new address is wanted. */
+/** The selected columns, or the primary key if the client only wants the new row's URL. */
 function answeredItems({ query, preferences }: RestRequest, table: Table): SelectItem[] {
   if (preferences.return !== 'headers-only') return query.select
   return table.primaryKey.map((name) => ({

@@ -57,7 +57,7 @@ function targetsOf(definition: string): Target[] {
   }))
 }
 
-/** Queries within the query have lists of their own; the outer one stands one brace deep. */
+/** The target list of the outermost query, one brace deep. Subqueries have lists of their own. */
 function outerTargetList(definition: string): string {
   let depth = 0
   let start = -1

@@ -3,7 +3,7 @@ import { type ReadNode } from './readPlan'
 import { type Column, type Table } from './schemaCache'
 import { quoteName, type Parameters } from './sql'
 
-/** Counts the rows that an upsert found there already; read with the result. */
+/** The database setting in which an upsert counts the rows that it updates instead of inserting. */
 export const UPDATED_ROWS = 'request.updated_rows'
 
 export interface Conflict {
@@ -112,7 +112,7 @@ export const deleteSql = (table: Table, tests: string[]): string =>
 
 const where = (tests: string[]) => (tests.length > 0 ? ` where ${tests.join(' and ')}` : '')
 
-/** Only what the answer needs is read back, since callers may not see every column. */
+/** A `returning` clause with only the needed columns: the caller may not be allowed to read all. */
 export function returningSql(node: ReadNode): string {
   const own = quoteName(node.alias)
   const names = new Set<string>()

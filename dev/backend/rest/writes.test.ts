@@ -20,7 +20,7 @@ const nameOf = async (id: number) =>
 const returning = { Prefer: 'return=representation' }
 
 describe('inserts', () => {
-  it('answers with the written row and what it refers to', async () => {
+  it('returns the written row with embedded resources', async () => {
     const row = { title: 'Dawn', composer_id: 1 }
     const insert = client.from('works').insert(row).select('title,price,composers(last_name)')
     expect((await insert.single()).data).toEqual({
@@ -40,7 +40,7 @@ describe('inserts', () => {
     expect(await prices('Default', false)).toEqual([9.5, 3])
   })
 
-  it('tells the address of a new row', async () => {
+  it('returns the URL of a new row', async () => {
     const headers = {
       Prefer: 'return=headers-only',
       Accept: 'application/vnd.pgrst.object+json',
@@ -88,7 +88,7 @@ describe('inserts', () => {
 })
 
 describe('upserts', () => {
-  it('merge, or leave what is there', async () => {
+  it('update existing rows or leave them unchanged', async () => {
     await client.from('musicians').insert({ id: 40, name: 'old' })
     await client.from('musicians').upsert({ id: 40, name: 'new' }, { ignoreDuplicates: true })
     expect(await nameOf(40)).toBe('old')
@@ -100,7 +100,7 @@ describe('upserts', () => {
     expect((await client.from('musicians').upsert({ id: 40, name: 'again' })).status).toBe(200)
   })
 
-  it('take another unique column for the conflict', async () => {
+  it('can detect conflicts by another unique column', async () => {
     const row = { title: 'Morning', year: 1725 }
     const upsert = client.from('works').upsert(row, { onConflict: 'title' }).select('id,year')
     expect((await upsert).data).toEqual([{ id: 1, year: 1725 }])
@@ -118,7 +118,7 @@ describe('upserts', () => {
 })
 
 describe('updates and deletes', () => {
-  it('touch the filtered rows alone and count them', async () => {
+  it('change only the filtered rows and count them', async () => {
     await client.from('musicians').insert([60, 61, 62].map((id) => ({ id, name: 'x' })))
     const update = client.from('musicians').update({ name: 'y' }, { count: 'exact' }).lte('id', 61)
     expect(await update.gte('id', 60)).toMatchObject({ status: 204, count: 2 })
@@ -127,7 +127,7 @@ describe('updates and deletes', () => {
     expect([await nameOf(60), await nameOf(61)]).toEqual(['y', undefined])
   })
 
-  it('change nothing when the answer is refused', async () => {
+  it('change nothing after an error or with tx=rollback', async () => {
     await client.from('musicians').insert({ id: 70, name: 'kept' })
     const single = { ...returning, Accept: 'application/vnd.pgrst.object+json' }
     const few = { Prefer: 'handling=strict, max-affected=1' }
@@ -142,7 +142,7 @@ describe('updates and deletes', () => {
   })
 
   it(
-    'are for the app what they are in a hosted project',
+    'have the restrictions of hosted projects when the app uses them',
     async () => {
       const backend = await startBackend()
       const flags = backend.operator().from('feature_flags')
@@ -166,7 +166,7 @@ describe('updates and deletes', () => {
     START_TIMEOUT,
   )
 
-  it('does nothing with an empty change', async () => {
+  it('do nothing with an empty change', async () => {
     const request = { method: 'PATCH', headers: returning, body: {} }
     expect(await fixture.send('/musicians?id=gt.0', request)).toMatchObject({
       status: 200,
@@ -214,7 +214,7 @@ describe('procedures', () => {
     })
   })
 
-  it('takes arguments from the address, but changes nothing then', async () => {
+  it('takes arguments from the URL of a GET request, which must not write', async () => {
     expect((await fixture.send('/rpc/total?numbers=1&numbers=5')).body).toBe(6)
     expect(await fixture.send('/rpc/count_up')).toMatchObject({
       status: 405,
@@ -235,7 +235,7 @@ describe('procedures', () => {
     expect(answer.headers.get('content-range')).toBe('0-0/1')
   })
 
-  it('answers in a form of its own', async () => {
+  it('can return and take other media types than JSON', async () => {
     const page = await fixture.send('/rpc/page', { headers: { Accept: 'text/html' } })
     expect([page.headers.get('content-type'), page.text]).toEqual(['text/html', '<h1>Hi</h1>'])
     const headers = { 'Content-Type': 'application/octet-stream' }
@@ -245,7 +245,7 @@ describe('procedures', () => {
     expect((await fixture.send('/rpc/letter', letter)).body).toBe('<p>Hi</p>')
   })
 
-  it('can read the request and set the answer', async () => {
+  it('can read the request and set the response', async () => {
     const { body } = await fixture.send('/rpc/caller', { headers: { 'X-Agent': 'me' } })
     expect(body).toEqual({ role: 'anon', agent: 'me', method: 'GET', path: '/rpc/caller' })
     const answer = await fixture.send('/rpc/teapot')
@@ -278,7 +278,7 @@ describe('procedures', () => {
       },
     ],
     ['which', { x: 1 }, 300, { code: 'PGRST203' }],
-  ])('is not found or not clear: %s', async (name, args, status, body) => {
+  ])('is unknown or ambiguous: %s', async (name, args, status, body) => {
     const answer = await fixture.send(`/rpc/${name}`, { method: 'POST', body: args })
     expect(answer).toMatchObject({ status, body })
   })
@@ -296,7 +296,7 @@ it('never mixes up the callers of simultaneous requests', async () => {
   expect(roles).toEqual(keys.map((key) => (key === anonKey ? 'anon' : 'service_role')))
 })
 
-it('sees new tables after the notice', async () => {
+it('sees new tables after a notification to reload the schema', async () => {
   expect((await fixture.send('/later')).status).toBe(404)
   await client.rpc('make_table')
   expect((await fixture.send('/later')).status).toBe(200)

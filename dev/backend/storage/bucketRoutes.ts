@@ -8,7 +8,7 @@ import { invalidRequest, StorageError } from './storageError'
 
 const UNITS: Record<string, number> = { '': 1, KB: 2 ** 10, MB: 2 ** 20, GB: 2 ** 30 }
 
-/** Bytes, as a number or in the form `5MB`; null is no limit. */
+/** Reads a size in bytes from a number or a string such as `5MB`. Null means no limit. */
 function sizeLimit(value: unknown): number | null {
   if (value === undefined || value === null) return null
   const [, digits, unit = ''] = /^(\d+)\s*(KB|MB|GB)?$/i.exec(String(value)) ?? []
@@ -18,7 +18,7 @@ function sizeLimit(value: unknown): number | null {
 
 const mimeTypes = (value: unknown) => (Array.isArray(value) ? JSON.stringify(value) : null)
 
-/** Buckets are made and changed with the service key; row rules keep everybody else out. */
+/** Buckets can be managed only with the service key: row-level security stops everybody else. */
 export function bucketRoutes(backend: Backend): Hono {
   const { db } = backend
   const routes = new Hono()

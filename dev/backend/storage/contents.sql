@@ -1,4 +1,4 @@
--- The files themselves, beside the rows that describe them: one state folder holds both.
+-- The contents of the files. They are in the database, too, so that one folder holds all data.
 create schema if not exists storage_contents;
 
 create table if not exists storage_contents.files (
@@ -6,8 +6,8 @@ create table if not exists storage_contents.files (
   bytes bytea not null
 );
 
--- Called under the role of the uploader, whose right to the object the row rules have just tested.
--- Bytes travel as base64, which the embedded database passes on many times faster than bytea.
+-- Called with the role of the uploader, right after the RLS policies have allowed the object's row.
+-- Bytes are passed as base64, which the embedded database handles many times faster than bytea.
 create or replace function storage_contents.write(p_bucket text, p_name text, p_base64 text)
 returns uuid language sql security definer set search_path = '' as $$
   insert into storage_contents.files (object_id, bytes)

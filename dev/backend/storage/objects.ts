@@ -22,10 +22,10 @@ interface Bucket extends BucketLimits {
   public: boolean
 }
 
-/** The letters that the hosted service takes in a name. */
+/** The characters that the hosted service allows in a name. */
 const NAME = /^[\w/!\-.*'() &$@=;:+,?]+$/
 
-/** A name is a plain path below its bucket: nothing in it may lead elsewhere. */
+/** Throws unless a name is a plain path within its bucket, without parts such as `..`. */
 export function assertName(name: unknown): asserts name is string {
   const parts =
     typeof name === 'string' && name.length <= 1024 && NAME.test(name) && name.split('/')
@@ -84,7 +84,7 @@ async function writeRow(tx: Queries, caller: Claims, target: Target, upload: Upl
     contentLength: bytes.length,
     httpStatusCode: 200,
   }
-  // Without `returning`: the rules may let a member write what the member may not read.
+  // No `returning`: it would fail if the policies let a member write this object, but not read it.
   await tx.query(
     `insert into storage.objects
        (id, bucket_id, name, owner, owner_id, version, metadata, user_metadata)
@@ -127,7 +127,7 @@ export async function readBytes({ db }: Backend, object: StoredObject): Promise<
   return Buffer.from(rows[0].base64, 'base64')
 }
 
-/** Deletes what the caller may delete and answers only that; other names are left alone. */
+/** Deletes and returns the objects that the caller may delete. Ignores the other names. */
 export async function removeObjects(
   { db }: Backend,
   caller: Claims,
@@ -178,7 +178,7 @@ export interface ListOptions {
   sortBy?: { column?: string; order?: string }
 }
 
-/** One level of a bucket: files with their row, folders with a name alone. */
+/** Lists one folder of a bucket: files with all their fields, subfolders with only a name. */
 export async function listObjects(
   { db }: Backend,
   caller: Claims,

@@ -6,7 +6,7 @@ import { bearerToken, readClaims } from '../tokens'
 
 import { invalidRequest } from './storageError'
 
-/** Who sends a request; a token that does not hold is refused in the storage service's own form. */
+/** Returns the caller of a request. Throws `InvalidToken`, which `answerStorageError` handles. */
 export async function storageCaller(c: Context, backend: Backend): Promise<Claims> {
   const token = bearerToken(c.req.raw) ?? c.req.header('apikey')
   return token ? readClaims(token, backend.secret) : { role: 'anon' }

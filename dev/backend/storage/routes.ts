@@ -44,7 +44,7 @@ export function storageRoutes(backend: Backend): Hono {
   const anyObject = (bucket: string, name: string) =>
     db.asOwner((tx) => findObject(tx, bucket, name))
 
-  // Fixed paths come first: below them, every first segment is a bucket.
+  // Fixed paths come first: the later routes would take their first segment for a bucket.
   routes.post('/object/list/:bucket', async (c) => {
     const caller = await storageCaller(c, backend)
     return c.json(await listObjects(backend, caller, c.req.param('bucket'), await jsonBody(c)))
@@ -185,7 +185,7 @@ export function storageRoutes(backend: Backend): Hono {
   return routes
 }
 
-/** From where to where an object is moved or copied. */
+/** Reads the source and the target of a move or copy. */
 async function journey(c: Context) {
   const { bucketId, sourceKey, destinationKey, destinationBucket } = await jsonBody(c)
   assertName(sourceKey)
@@ -208,7 +208,7 @@ async function sendObject(
   c.header('Cache-Control', `${visibility}, ${cacheControl}`)
   if (c.req.header('if-none-match') === eTag) return c.body(null, 304)
   c.header('Content-Type', mimetype)
-  // A file is data, whatever it holds: no browser may run it as a page of this server.
+  // Keeps browsers from running an uploaded file, such as HTML, as a page of this server.
   c.header('Content-Security-Policy', "default-src 'none'; sandbox")
   c.header('X-Content-Type-Options', 'nosniff')
   const download = c.req.query('download')

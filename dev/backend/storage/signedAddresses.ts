@@ -13,12 +13,12 @@ export function secondsOf(value: unknown): number {
   return value
 }
 
-/** An address that opens one object to whoever holds it, for a while. */
+/** Returns a URL with which anybody can read one object for a limited time. */
 export async function signRead(backend: Backend, key: string, seconds: number): Promise<string> {
   return `/object/sign/${key}?token=${await signToken({ url: key }, seconds, backend.secret)}`
 }
 
-/** An upload stays under the rules of the member who asked for its address. */
+/** Returns a URL for uploading one object, with the rights of the member who requested the URL. */
 export async function signUpload(
   backend: Backend,
   key: string,

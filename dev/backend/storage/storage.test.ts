@@ -15,7 +15,7 @@ afterAll(() => backend.close())
 
 const bytes = (...values: number[]) => new Uint8Array(values).buffer
 
-test('a public picture is read by anybody, with its type and a tag to ask again by', async () => {
+test('anybody can read a public picture, with its content type and ETag', async () => {
   const avatars = member.client.storage.from('avatars')
   const path = `${member.id}/face.jpg`
   expect((await avatars.upload(path, bytes(255, 216, 0), JPEG)).error).toBeNull()
@@ -39,7 +39,7 @@ test('a browser sends a file as a form', async () => {
   expect(await (await letters.download(path)).data?.text()).toBe('你好')
 })
 
-test('row rules hold for every way to a file, and a refusal leaves none', async () => {
+test('RLS policies guard every access to a file, and a refused upload stores nothing', async () => {
   const path = `${member.id}/secret.txt`
   const own = member.client.storage.from('letters')
   const foreign = stranger.client.storage.from('letters')
@@ -62,7 +62,7 @@ test('row rules hold for every way to a file, and a refusal leaves none', async 
   expect((await own.download(path)).error).not.toBeNull()
 })
 
-test('a signed address opens one file until it expires', async () => {
+test('a signed URL opens one file until it expires', async () => {
   const letters = member.client.storage.from('letters')
   const path = `${member.id}/lent.txt`
   await letters.upload(path, bytes(1))
@@ -82,7 +82,7 @@ test.each([
   ['an empty folder name', '/%2Fa.jpg', 'InvalidKey'],
   ['a control character', '/a%00.jpg', 'InvalidKey'],
   ['a letter that hosted projects refuse', '/照片.jpg', 'InvalidKey'],
-])('%s is no path', async (_, path, error) => {
+])('%s is refused in a path', async (_, path, error) => {
   const { data } = await member.client.auth.getSession()
   const reply = await fetch(`${backend.url}/storage/v1/object/avatars/${member.id}${path}`, {
     method: 'POST',
@@ -95,14 +95,14 @@ test.each([
   expect(await reply.json()).toMatchObject({ statusCode: '400', error })
 })
 
-test('a change of a bucket leaves what it does not name', async () => {
+test('updating a bucket keeps the settings that the update does not contain', async () => {
   const { storage } = backend.operator()
   expect((await storage.updateBucket('avatars', { public: true })).error).toBeNull()
   const limits = { file_size_limit: 100, allowed_mime_types: ['image/jpeg'] }
   expect((await storage.getBucket('avatars')).data).toMatchObject(limits)
 })
 
-test('limits of the bucket and refusals of triggers reach the client', async () => {
+test('the client gets the errors of bucket limits and triggers', async () => {
   const avatars = member.client.storage.from('avatars')
   const large = await avatars.upload(`${member.id}/large.jpg`, new ArrayBuffer(101), JPEG)
   expect(large.error).toMatchObject({ statusCode: '413' })

@@ -3,7 +3,7 @@ import type { Context } from 'hono'
 import { isUnfitValue } from '../httpErrors'
 import { InvalidToken } from '../tokens'
 
-/** A refusal in the storage service's own terms; `status` travels in the body. */
+/** An error in the format of the storage service, which sends `status` in the body. */
 export class StorageError extends Error {
   constructor(
     readonly status: number,
@@ -18,7 +18,7 @@ export const objectNotFound = () => new StorageError(404, 'not_found', 'Object n
 
 export const invalidRequest = (message: string) => new StorageError(400, 'invalid_request', message)
 
-/** The service names the real status in the body and answers 400 to all that is not its own fault. */
+/** The body contains the real status. The response itself has status 400 for all client errors. */
 export function answerStorageError(error: Error, c: Context): Response {
   const { status, kind, message } = asStorageError(error)
   const body = { statusCode: String(status), error: kind, message }
@@ -32,7 +32,7 @@ function asStorageError(error: Error): StorageError {
   }
   if (isUnfitValue(error)) return invalidRequest(error.message)
   const code = 'code' in error && typeof error.code === 'string' ? error.code : ''
-  // Clients get little more than the code; the whole reason is for whoever develops the rules.
+  // Clients get little more than the code. The full reason is logged for the developer.
   if (code) console.warn(`The database refused a storage request: ${error.message} (${code})`)
   switch (code) {
     case '42501':

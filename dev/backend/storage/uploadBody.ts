@@ -11,10 +11,10 @@ export interface Upload {
 
 const UNKNOWN_TYPE = 'application/octet-stream'
 
-/** Types go into headers later, which take no other letters. */
+/** The characters allowed in a content type, because it is later sent as a header. */
 const TYPE = /^[\x20-\x7e]+$/
 
-/** A file as the client sends it: the plain bytes, or a form from browsers that hold a `Blob`. */
+/** Reads an uploaded file: plain bytes, or a form if a browser sends a `Blob`. */
 export async function readUpload(request: HonoRequest): Promise<Upload> {
   const contentType = request.header('content-type') ?? UNKNOWN_TYPE
   if (contentType.startsWith('multipart/form-data')) return readForm(request)

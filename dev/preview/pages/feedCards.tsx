@@ -27,7 +27,7 @@ const video = (provider: string, video_id: string, is_short: boolean) => ({
   sort_order: 9,
 })
 
-/** A card in each of its states, over pictures of the demo community. */
+/** One post for each state of a card, with pictures of the demo community. */
 function samplePosts(pictures: PostImageRecord[]): PostRecord[] {
   const [first, second, third] = pictures
   if (!first || !second || !third) return []
