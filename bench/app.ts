@@ -4,7 +4,7 @@ import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { closeBrowser, openApp } from '@/e2e/app'
-import { signedIn, signIn } from '@/e2e/members'
+import { signedInStorage, signIn } from '@/e2e/members'
 import startApp, { addressOf, exportApp, serveBuild } from '@/e2e/setup/start'
 import stopApp from '@/e2e/setup/stop'
 import { settings } from '@/lib/core/settings'
@@ -18,8 +18,8 @@ const VISITS = 6
 const LIKES = 5
 const SCROLLS = 3
 
-const MOST_TIMES_SHELL = 1.2
-const MOST_TIMES_PLAIN_CARDS = 2.8
+const MAX_RATIO_TO_SHELL = 1.2
+const MAX_RATIO_TO_PLAIN_CARDS = 2.8
 
 const SHELL = join(__dirname, 'bareShell')
 const LIKE_BUTTON = '[aria-label="Like"]'
@@ -61,7 +61,7 @@ export async function run(): Promise<void> {
 /** Opens an empty page on a slow phone on which a member is signed in. */
 async function openPhone(url = process.env.APP_URL!) {
   return slowPage(
-    await openApp('about:blank', { storageState: signedIn(await signIn('mika'), url) }),
+    await openApp('about:blank', { storageState: signedInStorage(await signIn('mika'), url) }),
   )
 }
 
@@ -89,7 +89,7 @@ async function measureStart(shellUrl: string): Promise<void> {
     ['First card, on the first visit', 'first'],
     ['First card, with the script compiled', 'later'],
   ] as const) {
-    printTimes(name, median(app[visits]), median(shell[visits]), 'the shell', MOST_TIMES_SHELL)
+    printTimes(name, median(app[visits]), median(shell[visits]), 'the shell', MAX_RATIO_TO_SHELL)
   }
 }
 
@@ -124,7 +124,7 @@ async function measureScrolling(shellUrl: string): Promise<void> {
     }
   }
   const name = 'Work for 1,000 points of scrolling'
-  printTimes(name, median(feed), median(plain), 'plain cards', MOST_TIMES_PLAIN_CARDS)
+  printTimes(name, median(feed), median(plain), 'plain cards', MAX_RATIO_TO_PLAIN_CARDS)
 }
 
 function printTimes(name: string, time: number, floor: number, of: string, most: number): void {

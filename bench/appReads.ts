@@ -35,7 +35,7 @@ const searchable = (name: string, rows: () => Titled): Record<string, Read> => (
   [`${name} with rare words`]: () => rows().ilike('title', `%${RARE_WORDS}%`).throwOnError(),
 })
 
-function standIn(name: string, exports: object) {
+function mockModule(name: string, exports: object) {
   const file = require.resolve(name)
   require.cache[file] = Object.assign(new Module(file), { loaded: true, exports })
 }
@@ -45,10 +45,10 @@ function standIn(name: string, exports: object) {
  * Supabase client that they import.
  */
 export async function loadAppReads(client: Client): Promise<Record<string, Read>> {
-  standIn('@/lib/core/backend/supabase', { supabase: client })
+  mockModule('@/lib/core/backend/supabase', { supabase: client })
   // The modules also import alerts and navigation, which the reads don't need.
-  standIn('react-native', {})
-  standIn('expo-router', {})
+  mockModule('react-native', {})
+  mockModule('expo-router', {})
 
   const feed = await import('@/lib/feed/feedPaging')
   const { fetchNewsPosts } = await import('@/lib/feed/newsFeed')

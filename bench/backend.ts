@@ -13,11 +13,11 @@ import { loadAppReads, type Read, type Sample } from './appReads'
 const SIZES = [1_000, 10_000, 100_000]
 const RUNS = 30
 /** With ten times as many posts, a read may take at most this many times as long. */
-const MOST_GROWTH = 1.5
+const MAX_GROWTH = 1.5
 /** Reads that are faster than this may grow more: nobody notices. */
 const NOTICED_MS = 5
 /** A page of the feed may take at most this many times as long as its ten posts by their ids. */
-const MOST_OF_IDS = 2
+const MAX_RATIO_TO_IDS = 2
 const SECRET = 'measured on this machine only'
 
 interface Community {
@@ -55,12 +55,10 @@ export async function run(): Promise<void> {
     const byIds = percentile(sorted(runs.at(-1)!.map((requests) => requests.at(-1)!)), 0.5)
     const growth = medians.at(-1)! / medians.at(-2)!
     const faults = [
-      growth > MOST_GROWTH &&
-        medians.at(-1)! > NOTICED_MS &&
-        `grows more than ${MOST_GROWTH} times`,
+      growth > MAX_GROWTH && medians.at(-1)! > NOTICED_MS && `grows more than ${MAX_GROWTH} times`,
       /^feed, (random|newest|latest)/.test(name) &&
-        medians.at(-1)! > MOST_OF_IDS * byIds &&
-        `takes more than ${MOST_OF_IDS} times its ten posts by their ids (${ms(byIds)})`,
+        medians.at(-1)! > MAX_RATIO_TO_IDS * byIds &&
+        `takes more than ${MAX_RATIO_TO_IDS} times its ten posts by their ids (${ms(byIds)})`,
     ].filter((fault) => fault !== false)
     missed += faults.length
     const cells = times.map(

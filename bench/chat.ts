@@ -1,5 +1,5 @@
 // Measures how fast a short and a long conversation open, and how soon a message arrives.
-import { introduce, openAppAs, operator, signIn } from '@/e2e/members'
+import { createDm, openAppAs, operator, signIn } from '@/e2e/members'
 
 import { slowPage } from './slowPhone'
 
@@ -11,7 +11,7 @@ export async function measureChat(print: (name: string, time: number) => void): 
   const reader = await signIn(READER)
   for (const [name, length] of Object.entries(LENGTHS)) {
     const speaker = await signIn(name)
-    const room = await introduce(reader, speaker)
+    const room = await createDm(reader, speaker)
     const lines = Array.from({ length }, (_, n) => ({
       conversation_id: room,
       sender_id: speaker.user.id,

@@ -8,7 +8,7 @@ import { slowPage } from './slowPhone'
 const READER = 'mika'
 const VISITS = 3
 /** How much later each response arrives over a mobile network. */
-const LINE_MS = 150
+const RESPONSE_DELAY_MS = 150
 const LIKE = 'Like'
 
 interface Screen {
@@ -54,7 +54,7 @@ export async function measureScreens(
       const { page, settled, timeFromTap, close } = await slowPage(
         await openAppAs(session, 'about:blank'),
       )
-      const spans = await putOnTheLine(page)
+      const spans = await delayResponses(page)
       await page.goto(new URL(from, process.env.APP_URL).href)
       await tap(page).waitFor()
       await settled()
@@ -76,12 +76,12 @@ interface Span {
 }
 
 /** Delays each response of the backend. Returns the times of data requests as they finish. */
-async function putOnTheLine(page: Page): Promise<readonly Span[]> {
+async function delayResponses(page: Page): Promise<readonly Span[]> {
   const starts = new Map<Request, number>()
   const spans: Span[] = []
   await page.route(`${process.env.BACKEND_URL}/**`, async (route) => {
     starts.set(route.request(), Date.now())
-    await new Promise((passed) => setTimeout(passed, LINE_MS))
+    await new Promise((passed) => setTimeout(passed, RESPONSE_DELAY_MS))
     await route.fallback().catch(() => {})
   })
   page.on('requestfinished', (request) => {

@@ -61,7 +61,7 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
   }
 
   const place = () => page.evaluate(() => window.bench.list().scrollTop)
-  async function listRests(): Promise<void> {
+  async function waitForScrollEnd(): Promise<void> {
     let last
     do {
       last = await place()
@@ -83,7 +83,7 @@ export async function slowPage({ page, context }: { page: Page; context: Browser
     for (let flick = 0; flick < FLICKS; flick++) {
       const [from, to] = [700, 250].map((y) => ({ x: THUMB_X, y }))
       await touch(page, [[from!, to!]], FLICK_STEPS)
-      await listRests()
+      await waitForScrollEnd()
     }
     return ((await workDone()) - startWork) / (((await place()) - startPlace) / 1000)
   }

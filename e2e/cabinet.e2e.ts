@@ -29,7 +29,7 @@ async function openDesigner() {
 const sync = (page: Page, state: string) => page.getByRole('button', { name: state }).waitFor()
 
 /** Waits until the app is about to sync, then moves the clock past its delay. */
-async function untilWritten(page: Page, state: string) {
+async function skipSyncDelay(page: Page, state: string) {
   await sync(page, 'Waiting to sync')
   await page.clock.fastForward(16_000)
   await sync(page, state)
@@ -40,33 +40,33 @@ test('a room syncs to another device, and the member decides after conflicting e
   await phone.room('空房間').waitFor()
   await sync(phone.page, 'Saved on this device')
   await phone.add('櫃體', '單格方櫃')
-  await untilWritten(phone.page, 'Layout synced')
+  await skipSyncDelay(phone.page, 'Layout synced')
 
   const tablet = await openDesigner()
   await tablet.room('單格方櫃').waitFor()
   await sync(tablet.page, 'Layout synced')
   await tablet.add('家具', '書桌')
-  await untilWritten(tablet.page, 'Layout synced')
+  await skipSyncDelay(tablet.page, 'Layout synced')
 
   await phone.add('家具', '單人沙發')
-  await untilWritten(phone.page, 'Another device changed the layout')
+  await skipSyncDelay(phone.page, 'Another device changed the layout')
   await phone.page.getByRole('button', { name: 'Use cloud layout' }).click()
   await phone.room('單格方櫃、書桌').waitFor()
   await phone.page.getByRole('button', { name: 'Restore this device’s copy' }).click()
   await phone.room('單格方櫃、單人沙發').waitFor()
-  await untilWritten(phone.page, 'Layout synced')
+  await skipSyncDelay(phone.page, 'Layout synced')
 
   // Restoring the recovery copy before choosing a version must not lose either device's room.
   await tablet.add('家具', '單人沙發')
-  await untilWritten(tablet.page, 'Another device changed the layout')
+  await skipSyncDelay(tablet.page, 'Another device changed the layout')
   await tablet.page.getByRole('button', { name: 'Keep this device’s layout' }).click()
-  await untilWritten(tablet.page, 'Layout synced')
+  await skipSyncDelay(tablet.page, 'Layout synced')
   await phone.add('家具', '書桌')
-  await untilWritten(phone.page, 'Another device changed the layout')
+  await skipSyncDelay(phone.page, 'Another device changed the layout')
   await phone.page.getByRole('button', { name: 'Restore this device’s copy' }).click()
   await phone.room('單格方櫃、書桌').waitFor()
   await phone.page.getByRole('button', { name: 'Keep this device’s layout' }).click()
-  await untilWritten(phone.page, 'Layout synced')
+  await skipSyncDelay(phone.page, 'Layout synced')
   await phone.page.getByRole('button', { name: 'Restore this device’s copy' }).click()
   await phone.room('單格方櫃、單人沙發、書桌').waitFor()
 }, 120_000)

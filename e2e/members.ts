@@ -91,7 +91,7 @@ export async function enterMailedCode(page: Page, email: string) {
 }
 
 /** Returns what is stored on a phone on which the member is signed in. */
-export function signedIn(session: Session, appUrl = process.env.APP_URL!) {
+export function signedInStorage(session: Session, appUrl = process.env.APP_URL!) {
   const stored = { name: 'secure:sb-127-auth-token', value: JSON.stringify(session) }
   return { cookies: [], origins: [{ origin: new URL(appUrl).origin, localStorage: [stored] }] }
 }
@@ -101,7 +101,7 @@ export const openAppAs = (
   session: Session,
   path = '/',
   options: Parameters<Browser['newContext']>[0] = {},
-) => openApp(path, { storageState: signedIn(session), ...options })
+) => openApp(path, { storageState: signedInStorage(session), ...options })
 
 /** Drags a finger down the middle of the screen. */
 export const pullDown = (page: Page) =>
@@ -122,7 +122,7 @@ export async function scrollTo(page: Page, target: Locator) {
 }
 
 /** Creates an empty direct conversation between two members, and returns its id. */
-export async function introduce(...members: [Session, Session]): Promise<string> {
+export async function createDm(...members: [Session, Session]): Promise<string> {
   const ids = members.map(({ user }) => user.id).sort()
   const dm_key = ids.join(':')
   const conversations = operator().from('conversations')

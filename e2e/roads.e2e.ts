@@ -34,7 +34,7 @@ async function pickPhoto(page: Page, opener: Locator, file: string) {
 }
 
 /** Goes back through the open screens, then to a tab. */
-async function leaveFor(page: Page, name: string) {
+async function goToTab(page: Page, name: string) {
   const back = button(page, 'Back')
   for (;;) {
     await tab(page, name).or(back).first().waitFor()
@@ -47,14 +47,14 @@ async function leaveFor(page: Page, name: string) {
 
 /** Opens the screen that a notification leads to. The notification may take a moment to arrive. */
 async function openNotice(page: Page, words: RegExp, next: Locator) {
-  await leaveFor(page, 'Home')
+  await goToTab(page, 'Home')
   const notice = button(page, words).first()
   await follow(button(page, /^Notifications/), notice)
   await follow(notice, next)
 }
 
 async function openMarket(page: Page, door: RegExp, next: Locator) {
-  await leaveFor(page, 'Me')
+  await goToTab(page, 'Me')
   await follow(button(page, 'Marketplace'), button(page, door))
   await follow(button(page, door), next)
 }
@@ -146,7 +146,7 @@ test('a listing matches a wish, and the deal ends with a review from each side',
   await field(buyer).fill('Does the lantern light up?')
   await button(buyer, 'Send').click()
 
-  await leaveFor(seller, 'Home')
+  await goToTab(seller, 'Home')
   const room = button(seller, /^wishing_wen/)
   await follow(button(seller, /^Messages/), room)
   await follow(room, field(seller))
@@ -257,11 +257,11 @@ async function openContest(): Promise<string> {
   await sql(
     `update private.contests set created_at = now() - interval '1 year' where id = '${contest!.id}'`,
   )
-  await moveOn(contest!.id, 'upcoming', 'submission')
+  await advanceContest(contest!.id, 'upcoming', 'submission')
   return contest!.id
 }
 
-async function moveOn(contest: string, ...phases: string[]) {
+async function advanceContest(contest: string, ...phases: string[]) {
   for (const phase of phases) {
     await sql(`select private.contest_set_phase('${contest}', '${phase}')`)
   }
@@ -282,7 +282,7 @@ test('an entry wins a contest, and its badge is celebrated and stays', async () 
   await addPost(entrant.id, 'One lamp is enough')
   const { page } = entrant
   const findContest = async (phone: Page, next: Locator) => {
-    await leaveFor(phone, 'Search')
+    await goToTab(phone, 'Search')
     await tab(phone, 'Contests').click()
     await follow(button(phone, LAMPS), next)
   }
@@ -294,12 +294,12 @@ test('an entry wins a contest, and its badge is celebrated and stays', async () 
   await button(page, 'OK').click()
   await text(page, 'Current entry').waitFor()
   // Loads the badges as they are before the award, for the profile and for the badge wall.
-  await leaveFor(page, 'Me')
+  await goToTab(page, 'Me')
   const award = page.getByLabel(/^Popular Vote Award, Earned/)
   await follow(button(page, /^Badges/), text(page, 'Popular Vote Award'))
   expect(await award.count()).toBe(0)
 
-  await moveOn(contest, 'review', 'voting')
+  await advanceContest(contest, 'review', 'voting')
   const vote = button(voter.page, 'Vote for this one')
   await findContest(voter.page, button(voter.page, /^View entries and vote/))
   await follow(button(voter.page, /^View entries and vote/), vote)
@@ -308,7 +308,7 @@ test('an entry wins a contest, and its badge is celebrated and stays', async () 
 
   // Grants all other badges that are due first, so that the award is the latest.
   await operator().rpc('run_due_work').throwOnError()
-  await moveOn(contest, 'post_vote_review')
+  await advanceContest(contest, 'post_vote_review')
   await sql(`select private.contest_publish('${contest}')`)
 
   await openNotice(
@@ -316,7 +316,7 @@ test('an entry wins a contest, and its badge is celebrated and stays', async () 
     /Contest results have been announced/,
     button(voter.page, /dusk_dana/),
   )
-  await leaveFor(page, 'Home')
+  await goToTab(page, 'Home')
   await entrant.context.unroute(UNSEEN_BADGES)
   await leaveAndReturn(page)
   await text(page, 'New badge unlocked').waitFor()

@@ -2,7 +2,7 @@ import { onlineManager } from '@tanstack/react-query'
 import { render, screen } from '@testing-library/react-native'
 
 import { BlockList } from '@/components/account/BlockList'
-import { Phone, signIn } from '@/dev/testing/phone'
+import { QueryWrapper, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { i18n } from '@/lib/core/texts/i18n'
 import type { Member } from '@/supabase/tests/members'
@@ -18,7 +18,7 @@ afterAll(() => {
 test('offline, the list offers a retry instead of claiming that nobody is blocked', () => {
   signIn({ id: 'me' } as Member)
   onlineManager.setOnline(false)
-  render(<BlockList />, { wrapper: Phone })
+  render(<BlockList />, { wrapper: QueryWrapper })
   expect(screen.getByText(i18n.t('common:action.retry'))).toBeTruthy()
   expect(screen.queryByText(i18n.t('settings:blocks.empty'))).toBeNull()
 })

@@ -21,7 +21,7 @@ const OUTCOMES = {
   sessionChanged: ['deletedTitle', 'deletedSessionChangedBody'],
 } as const
 
-function tellFailure(error: unknown, operation: AuthOperation, session: Session): void {
+function showDeletionFailure(error: unknown, operation: AuthOperation, session: Session): void {
   const { t } = i18n
   if (operation.isCurrent()) {
     const reason = userMessage(error, t('common:error.tryLater'))
@@ -51,7 +51,7 @@ export function DeleteAccount() {
       const [title, body] = OUTCOMES[outcome]
       Alert.alert(i18n.t(`settings:danger.${title}`), i18n.t(`settings:danger.${body}`))
     } catch (error) {
-      tellFailure(error, operation, confirmed)
+      showDeletionFailure(error, operation, confirmed)
     }
     setLeaveGuard(null)
     setDeleting(false)

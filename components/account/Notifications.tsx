@@ -75,7 +75,7 @@ function NotificationList({ listRef, tab, query, refresh }: NotificationListProp
       renderItem={({ item }) => (
         <NotificationRow notice={item} now={now} onRead={() => marking.mutate([item.id])} />
       )}
-      holdsPlace={rows.length >= MOST_ROWS_HELD}
+      keepsPosition={rows.length >= MOST_ROWS_HELD}
       onRefresh={refresh}
       header={
         unread.length > 0 ? (

@@ -7,7 +7,7 @@ import { Alert } from 'react-native'
 
 import { TwoFactor } from '@/components/account/TwoFactor'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { cutLine, Phone, reconnect, signIn } from '@/dev/testing/phone'
+import { failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { i18n } from '@/lib/core/texts/i18n'
 import { newMember } from '@/supabase/tests/members'
@@ -31,7 +31,7 @@ test('two-factor sign-in counts as on when the response to an accepted code got 
     const button = await screen.findByText(label)
     await act(async () => fireEvent.press(button))
   }
-  render(<TwoFactor />, { wrapper: Phone })
+  render(<TwoFactor />, { wrapper: QueryWrapper })
   await press(i18n.t('auth:twoFactor.off.enable'))
   const copy = i18n.t('auth:twoFactor.enroll.copy')
   const { accessibilityLabel } = (await screen.findByLabelText(new RegExp(`^${copy}, `))).props
@@ -39,7 +39,7 @@ test('two-factor sign-in counts as on when the response to an accepted code got 
 
   // The auth client logs the lost response.
   jest.spyOn(console, 'error').mockImplementation()
-  cutLine(['/verify', 'reply'])
+  failRequests(['/verify', 'reply'])
   fireEvent.changeText(screen.getByPlaceholderText('123456'), new TOTP({ secret }).generate())
   await press(i18n.t('auth:twoFactor.enroll.submit'))
   const failed = i18n.t('auth:twoFactor.verifyFailedTitle')

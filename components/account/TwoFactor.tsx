@@ -3,13 +3,13 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Alert } from 'react-native'
 
-import { AuthenticatorOff } from '@/components/account/AuthenticatorOff'
+import { AuthenticatorRemoval } from '@/components/account/AuthenticatorRemoval'
 import { AuthenticatorSetup } from '@/components/account/AuthenticatorSetup'
 import { FactorHeading } from '@/components/account/FactorHeading'
 import { Button } from '@/components/core/Button'
 import { CentredText } from '@/components/core/CentredText'
 import { Page } from '@/components/core/Page'
-import { stateOfRead } from '@/components/core/PageNotice'
+import { pageStateOf } from '@/components/core/PageNotice'
 import { startEnrolment, useAuthenticator, type Enrolment } from '@/lib/account/authenticator'
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -35,7 +35,7 @@ export function TwoFactor() {
   function content() {
     if (step === 'switchingOff') {
       return (
-        <AuthenticatorOff
+        <AuthenticatorRemoval
           onClose={(outcome) => {
             setStep(null)
             if (outcome === 'off') setOn(false)
@@ -100,7 +100,7 @@ export function TwoFactor() {
   return (
     <Page
       title={t('twoFactor.title')}
-      state={isOn === undefined ? stateOfRead(authenticator, unread) : null}
+      state={isOn === undefined ? pageStateOf(authenticator, unread) : null}
     >
       {content()}
     </Page>

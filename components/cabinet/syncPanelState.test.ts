@@ -16,9 +16,9 @@ test('ignores taps only for half a second each time it opens by itself', () => {
     { initialProps: ['synced'] },
   )
   const opens = () => {
-    expect(result.current).toMatchObject({ isOpen: true, isRead: false })
+    expect(result.current).toMatchObject({ isOpen: true, isSettled: false })
     act(() => jest.advanceTimersByTime(500))
-    expect(result.current.isRead).toBe(true)
+    expect(result.current.isSettled).toBe(true)
   }
   rerender(['conflict'])
   opens()
@@ -30,7 +30,7 @@ test('ignores taps only for half a second each time it opens by itself', () => {
   opens()
 
   rerender(['synced'])
-  expect(result.current).toMatchObject({ isOpen: true, isRead: true })
+  expect(result.current).toMatchObject({ isOpen: true, isSettled: true })
 
   act(() => result.current.setIsOpen(false))
   rerender(['conflict', true])
@@ -48,5 +48,5 @@ test('keeps taking taps when another read of the cloud finds the same conflict',
   act(() => jest.advanceTimersByTime(500))
   rerender('syncing')
   rerender('conflict')
-  expect(result.current).toMatchObject({ isOpen: true, isRead: true })
+  expect(result.current).toMatchObject({ isOpen: true, isSettled: true })
 })

@@ -119,13 +119,13 @@ function GroupCard({ group, joining }: GroupCardProps) {
           </Text>
         )}
       </View>
-      <WayIn group={group} joining={joining} />
+      <MembershipButton group={group} joining={joining} />
     </Card>
   )
 }
 
 /** The button for the reader's next step: open the group, join it or cancel their request. */
-function WayIn({ group: { id, name, ...group }, joining }: GroupCardProps) {
+function MembershipButton({ group: { id, name, ...group }, joining }: GroupCardProps) {
   const { t } = useTranslation('groups')
   const push = useGuardedPush()
   const { mutate, isPending } = joining

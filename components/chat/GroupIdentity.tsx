@@ -32,7 +32,7 @@ interface GroupIdentityProps {
 export function GroupIdentity({ group, isOwner }: GroupIdentityProps) {
   const { t } = useTranslation(['groups', 'common'])
   const [isRenaming, setRenaming] = useState(false)
-  const [isSetting, setSetting] = useState(false)
+  const [isEditingSettings, setEditingSettings] = useState(false)
   const renaming = useRenameGroup(group.id)
 
   const accepted = group.conversation_members.filter((member) => member.accepted_at).length
@@ -73,7 +73,7 @@ export function GroupIdentity({ group, isOwner }: GroupIdentityProps) {
         title={t(access)}
         subtitle={group.description}
         right={isOwner ? <Icon name="pencil" size={18} className="text-accent" /> : undefined}
-        onPress={isOwner ? () => setSetting(true) : undefined}
+        onPress={isOwner ? () => setEditingSettings(true) : undefined}
       />
       <TextDialog
         visible={isRenaming}
@@ -86,7 +86,11 @@ export function GroupIdentity({ group, isOwner }: GroupIdentityProps) {
         onSubmit={(name) => renaming.mutate(name, { onSuccess: () => setRenaming(false) })}
         onClose={() => setRenaming(false)}
       />
-      <SettingsSheet group={group} visible={isSetting} onClose={() => setSetting(false)} />
+      <SettingsSheet
+        group={group}
+        visible={isEditingSettings}
+        onClose={() => setEditingSettings(false)}
+      />
     </Card>
   )
 }

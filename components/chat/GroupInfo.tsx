@@ -11,7 +11,7 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { ListRow } from '@/components/core/ListRow'
 import { Page } from '@/components/core/Page'
-import { stateOfRead } from '@/components/core/PageNotice'
+import { pageStateOf } from '@/components/core/PageNotice'
 import {
   refreshGroup,
   useDisbandGroup,
@@ -31,7 +31,7 @@ export function GroupInfo() {
   const group = query.data
   if (!group) {
     const texts = { title: t('loadFailedTitle'), hint: t('info.loadFailedHint') }
-    return <Page title={t('info.title')} state={stateOfRead(query, texts)} />
+    return <Page title={t('info.title')} state={pageStateOf(query, texts)} />
   }
   const takesRequests = group.visibility === 'public' && group.join_policy === 'approval'
   return (
@@ -49,22 +49,22 @@ export function GroupInfo() {
         </Card>
       )}
       <GroupMembers group={group} uid={uid} isOwner={isOwner} />
-      <WaysOut group={group} isOwner={isOwner} />
+      <LeaveButtons group={group} isOwner={isOwner} />
     </Page>
   )
 }
 
-function WaysOut({ group: { id }, isOwner }: { group: Group; isOwner: boolean }) {
+function LeaveButtons({ group: { id }, isOwner }: { group: Group; isOwner: boolean }) {
   const { t } = useTranslation('groups')
   const navigation = useNavigation()
   const router = useRouter()
   const leaving = useLeaveGroup(id)
   const disbanding = useDisbandGroup(id)
-  const [isOut, setOut] = useState(false)
-  const isBusy = leaving.isPending || disbanding.isPending || isOut
+  const [hasLeft, setHasLeft] = useState(false)
+  const isBusy = leaving.isPending || disbanding.isPending || hasLeft
 
   const onSuccess = () => {
-    setOut(true)
+    setHasLeft(true)
     // Also closes the chat room below this screen: the member has no access to it any more.
     if (navigation.isFocused()) router.dismissTo('/messages')
   }

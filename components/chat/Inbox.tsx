@@ -17,7 +17,7 @@ import { useGroupInviteCount } from '@/lib/chat/joining'
 import { bodyLine } from '@/lib/chat/messages'
 import { useNow } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
-import { useWatched } from '@/lib/core/screens/watched'
+import { useIsScreenVisible } from '@/lib/core/screens/screenVisibility'
 import { useLiveText } from '@/lib/core/texts/liveText'
 
 /** The member's conversations, with direct messages and groups in separate tabs. */
@@ -27,7 +27,7 @@ export function Inbox() {
   const now = useNow()
   const [type, setType] = useState<InboxEntry['type']>('dm')
   // Paused while an open chat room covers this screen: every message there would refetch the inbox.
-  const inbox = useInbox(useWatched())
+  const inbox = useInbox(useIsScreenVisible())
   const rows = inbox.data?.filter((entry) => entry.type === type)
   const invites = useGroupInviteCount()
   const kind = type === 'dm' ? 'Dm' : 'Group'

@@ -13,9 +13,9 @@ import { useJump, useReadingPlace } from '@/lib/chat/readingPlace'
 import { useReadMarker } from '@/lib/chat/readMarker'
 import type { Room } from '@/lib/chat/room'
 import { useNow } from '@/lib/core/clock'
-import { useWatched } from '@/lib/core/screens/watched'
+import { useIsScreenVisible } from '@/lib/core/screens/screenVisibility'
 
-const MOST_COUNTED = 99
+const MAX_COUNT = 99
 
 interface MessageListProps {
   conversationId: string
@@ -39,7 +39,7 @@ export function MessageList({
 }: MessageListProps) {
   const { t } = useTranslation('chat')
   const now = useNow()
-  const isWatched = useWatched()
+  const isVisible = useIsScreenVisible()
   const place = useReadingPlace(rows, room.uid)
   const pinned = usePinMarks(conversationId, rows.at(-1)?.id)
   const older = useOlderMessages(conversationId)
@@ -88,7 +88,7 @@ export function MessageList({
     return () => clearTimeout(timer)
   }, [newestShown])
 
-  const isReading = isWatched && place.isAtEnd && !isJumping
+  const isReading = isVisible && place.isAtEnd && !isJumping
   useReadMarker(conversationId, room.uid, rows[0]?.id ?? 0, isReading)
 
   if (!rows.length) return <EmptyState title={t('room.emptyTitle')} hint={t('room.emptyHint')} />
@@ -113,7 +113,7 @@ export function MessageList({
         )}
         // Off at the end of the conversation: Android would keep the old rows in place there, and a
         // new message would arrive off screen.
-        maintainVisibleContentPosition={place.isAtEnd ? undefined : HOLD_PLACE}
+        maintainVisibleContentPosition={place.isAtEnd ? undefined : KEEP_POSITION}
         scrollEventThrottle={100}
         onScroll={({ nativeEvent }) => {
           offset.current = nativeEvent.contentOffset.y
@@ -154,7 +154,7 @@ export function MessageList({
           <Text className="text-sm font-semibold text-white">
             {t('room.newMessages', {
               count: place.unseen,
-              display: place.unseen > MOST_COUNTED ? `${MOST_COUNTED}+` : String(place.unseen),
+              display: place.unseen > MAX_COUNT ? `${MAX_COUNT}+` : String(place.unseen),
             })}
           </Text>
         </Pressable>
@@ -163,4 +163,4 @@ export function MessageList({
   )
 }
 
-const HOLD_PLACE = { minIndexForVisible: 0 } as const
+const KEEP_POSITION = { minIndexForVisible: 0 } as const

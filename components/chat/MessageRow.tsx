@@ -3,7 +3,12 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
 import { ChatImage } from '@/components/chat/ChatImage'
-import { GoneBubble, ListingCard, PostCard, WantedCard } from '@/components/chat/MessageCards'
+import {
+  UnavailableBubble,
+  ListingCard,
+  PostCard,
+  WantedCard,
+} from '@/components/chat/MessageCards'
 import { Avatar } from '@/components/core/Avatar'
 import { confirmRecall, isPlain } from '@/lib/chat/messageActions'
 import { bodyLine, messageTime, type ChatMessage } from '@/lib/chat/messages'
@@ -141,7 +146,7 @@ function Bubble({ isPinned, ...part }: PartProps & Pick<MessageRowProps, 'isPinn
   if (message.recalled_at) {
     const name = nameOf(room.senderOf(message.sender_id).profile)
     return (
-      <GoneBubble
+      <UnavailableBubble
         text={
           isOwn
             ? t('room.recalled.mine')
@@ -157,21 +162,21 @@ function Bubble({ isPinned, ...part }: PartProps & Pick<MessageRowProps, 'isPinn
     return message.posts ? (
       <PostCard subject={message.posts} onLongPress={openMenu} />
     ) : (
-      <GoneBubble text={t('room.postInvalid')} />
+      <UnavailableBubble text={t('room.postInvalid')} />
     )
   }
   if (message.listing_id) {
     return message.listings ? (
       <ListingCard subject={message.listings} onLongPress={openMenu} />
     ) : (
-      <GoneBubble text={t('room.listing.invalid')} />
+      <UnavailableBubble text={t('room.listing.invalid')} />
     )
   }
   if (message.wanted_id) {
     return message.wanted_posts ? (
       <WantedCard subject={message.wanted_posts} onLongPress={openMenu} />
     ) : (
-      <GoneBubble text={t('room.wanted.invalid')} />
+      <UnavailableBubble text={t('room.wanted.invalid')} />
     )
   }
   return (

@@ -11,13 +11,17 @@ import { MemberPicker } from '@/components/profile/MemberPicker'
 import { GROUP_NAME_MAX, type GroupSettings } from '@/lib/chat/groups'
 import { useCreateGroup, useMemberChoice } from '@/lib/chat/inviting'
 
-const AT_FIRST: GroupSettings = { visibility: 'private', joinPolicy: 'approval', description: '' }
+const INITIAL_SETTINGS: GroupSettings = {
+  visibility: 'private',
+  joinPolicy: 'approval',
+  description: '',
+}
 
 /** Founds a group and invites its first members. */
 export function NewGroup() {
   const { t } = useTranslation('groups')
   const [name, setName] = useState('')
-  const [settings, setSettings] = useState(AT_FIRST)
+  const [settings, setSettings] = useState(INITIAL_SETTINGS)
   const { chosen, toggle } = useMemberChoice()
   const { create, isCreating, isUnanswered } = useCreateGroup()
   const n = chosen.size

@@ -15,7 +15,7 @@ interface CatalogCoverProps {
   loading: boolean
   cover: CatalogCoverChoice
   /** Whether the product has no posts; always false for guests, who can't read them. */
-  isUnposted: boolean
+  hasNoPosts: boolean
   /** Shown when there is no picture. */
   title: string
   subtitle: string
@@ -88,11 +88,11 @@ function PostPicture({ cover: { post, borrowedFrom }, onOpenPost }: PostPictureP
 }
 
 function Invitation({
-  isUnposted,
+  hasNoPosts,
   title,
   subtitle,
   onInvite,
-}: Pick<CatalogCoverProps, 'isUnposted' | 'title' | 'subtitle' | 'onInvite'>) {
+}: Pick<CatalogCoverProps, 'hasNoPosts' | 'title' | 'subtitle' | 'onInvite'>) {
   const { t } = useTranslation('catalog', { keyPrefix: 'item' })
   return (
     <View className="flex-1 items-center justify-center gap-1 px-6">
@@ -106,7 +106,7 @@ function Invitation({
           {subtitle}
         </Text>
       )}
-      {isUnposted && <Text className="mt-2 text-center text-sm text-muted">{t('coverEmpty')}</Text>}
+      {hasNoPosts && <Text className="mt-2 text-center text-sm text-muted">{t('coverEmpty')}</Text>}
       <Button
         size="sm"
         variant="secondary"

@@ -74,7 +74,7 @@ export function CatalogSubmit() {
           <Suggestion
             value={form.suggestion}
             onChange={(suggestion) => change({ suggestion })}
-            onExisting={(category) => change({ category, suggestion: '' })}
+            onChooseExisting={(category) => change({ category, suggestion: '' })}
           />
         )}
         <TextField
@@ -122,10 +122,10 @@ interface SuggestionProps {
   value: string
   onChange: (text: string) => void
   /** Called with the code of the existing category that the member takes instead. */
-  onExisting: (code: string) => void
+  onChooseExisting: (code: string) => void
 }
 
-function Suggestion({ value, onChange, onExisting }: SuggestionProps) {
+function Suggestion({ value, onChange, onChooseExisting }: SuggestionProps) {
   const { t } = useTranslation('catalog', { keyPrefix: 'submit' })
   const categoryName = useLiveText(labelOf)
   const existing = existingCategory(value)
@@ -142,7 +142,7 @@ function Suggestion({ value, onChange, onExisting }: SuggestionProps) {
         <TextLink
           align="start"
           label={t('dupCategory', { input: value.trim(), label: categoryName(existing) })}
-          onPress={() => onExisting(existing)}
+          onPress={() => onChooseExisting(existing)}
         />
       )}
     </View>

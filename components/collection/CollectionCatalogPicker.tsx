@@ -39,7 +39,7 @@ export function CollectionCatalogPicker({
   const [typed, setTyped] = useState('')
   const search = useCollectionCatalog(typed)
   const view = listView(search)
-  const leaveWith = (then: () => void) => {
+  const closeThen = (then: () => void) => {
     Keyboard.dismiss()
     close(then)
   }
@@ -57,7 +57,7 @@ export function CollectionCatalogPicker({
             <TextLink
               align="start"
               label={t('v2.createCustom')}
-              onPress={() => leaveWith(() => onCustom(typed.trim()))}
+              onPress={() => closeThen(() => onCustom(typed.trim()))}
             />
           )}
           <HideKeyboard />
@@ -82,7 +82,7 @@ export function CollectionCatalogPicker({
           renderItem={({ item }) => (
             <Pressable
               accessibilityRole="button"
-              onPress={() => leaveWith(() => onSelect(item))}
+              onPress={() => closeThen(() => onSelect(item))}
               className="min-h-14 flex-row items-center gap-3 px-5 py-2 active:bg-muted/10"
             >
               <ModelRow model={item} />

@@ -13,7 +13,7 @@ import { Button } from '@/components/core/Button'
 import { ChoiceChips } from '@/components/core/ChoiceChips'
 import { EmptyState } from '@/components/core/EmptyState'
 import { IconButton } from '@/components/core/IconButton'
-import { OwnPull } from '@/components/core/lists/OwnPull'
+import { PullToRefresh } from '@/components/core/lists/PullToRefresh'
 import { usePagedRows } from '@/components/core/lists/pagedRows'
 import { SearchField } from '@/components/core/SearchField'
 import { Skeleton } from '@/components/core/Skeleton'
@@ -139,7 +139,7 @@ export function CollectionWorkspace({
         overrideProps={{ style: scrollStyle }}
         contentContainerStyle={{ paddingHorizontal: 10, paddingBottom: 32, ...column }}
         onEndReachedThreshold={0.5}
-        refreshControl={<OwnPull onRefresh={onRefresh} />}
+        refreshControl={<PullToRefresh onRefresh={onRefresh} />}
         renderItem={({ item }) => (
           <ItemTile
             item={item}

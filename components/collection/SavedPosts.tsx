@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { Pressable, View } from 'react-native'
 
 import { EmptyState } from '@/components/core/EmptyState'
-import { OwnPull } from '@/components/core/lists/OwnPull'
+import { PullToRefresh } from '@/components/core/lists/PullToRefresh'
 import { usePagedRows } from '@/components/core/lists/pagedRows'
 import { GridSkeleton } from '@/components/core/Skeleton'
 import { PostThumb } from '@/components/post/PostThumb'
@@ -50,7 +50,7 @@ export function SavedPosts({ uid, header }: { uid: string; header: ReactElement 
         ...column,
       }}
       onEndReachedThreshold={0.5}
-      refreshControl={<OwnPull onRefresh={onRefresh} />}
+      refreshControl={<PullToRefresh onRefresh={onRefresh} />}
       renderItem={({ item }) => (
         <Pressable
           accessibilityRole="button"

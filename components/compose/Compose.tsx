@@ -125,7 +125,7 @@ export function Compose() {
               busy={isPublishing}
               progress={publishing.progress || t('publish.publishing')}
               picking={media.picking}
-              disabled={screen.isExpecting || !form.imgs.length}
+              disabled={screen.hasPendingIntake || !form.imgs.length}
               onPress={publishing.submit}
             />
             <Button
@@ -155,13 +155,13 @@ function useComposeScreen() {
   const [opensShareSheet, setOpensShareSheet] = useCrossPostAfterPublish(uid)
   const { collectionHandoff, catalogItem } = useComposeParams()
   const isTakingItem = !!collectionHandoff
-  const isExpecting = isTakingItem || !!catalogItem
+  const hasPendingIntake = isTakingItem || !!catalogItem
 
   const publishing = usePublishing({
     uid,
     composeForm,
     uncertain,
-    isExpecting,
+    hasPendingIntake,
     opensShareSheet,
   })
   // Content that arrives while a post is being published belongs to the next post.
@@ -172,7 +172,7 @@ function useComposeScreen() {
     uid,
     composeForm,
     uncertain,
-    suspended: publishing.isPublishing || isExpecting || isTakingShare,
+    suspended: publishing.isPublishing || hasPendingIntake || isTakingShare,
     onSaved: () => goBackOrHome(router),
   })
   useCollectionIntake({ uid, composeForm, isReady, applyDraft })
@@ -180,7 +180,7 @@ function useComposeScreen() {
     composeForm,
     isLocked: publishing.isPublishing || isTakingItem || composeForm.media.picking,
   })
-  useShownPhotos(composeForm.form.imgs)
+  useKeepPhotoFiles(composeForm.form.imgs)
 
   return {
     uid,
@@ -188,7 +188,7 @@ function useComposeScreen() {
     templates,
     publishing,
     isTakingItem,
-    isExpecting,
+    hasPendingIntake,
     saveDraftAndExit,
     isSavingDraft,
     opensShareSheet,
@@ -197,7 +197,7 @@ function useComposeScreen() {
 }
 
 /** Protects the photos' temporary files from being deleted while the form shows them. */
-function useShownPhotos(photos: readonly { uri: string }[]) {
+function useKeepPhotoFiles(photos: readonly { uri: string }[]) {
   const id = useId()
   useEffect(
     () =>

@@ -40,24 +40,25 @@ export function PostCelebrationCard({
 }: PostCelebrationCardProps) {
   const { t } = useTranslation('feed')
   const { top } = useInsets()
-  const stillMotion = useReducedMotion()
+  const prefersReducedMotion = useReducedMotion()
   const { title, subtitle, thumb, crossPost } = celebration
-  const y = useSharedValue(stillMotion ? 0 : HIDDEN_Y)
+  const y = useSharedValue(prefersReducedMotion ? 0 : HIDDEN_Y)
   const [isLeaving, setIsLeaving] = useState(false)
   const leave = () => setIsLeaving(true)
   const reportDone = useEffectEvent(onDone)
 
-  const shownMs = (crossPost ? SHOWN_WITH_BUTTON_MS : SHOWN_MS) + (stillMotion ? 0 : ENTRANCE_MS)
+  const shownMs =
+    (crossPost ? SHOWN_WITH_BUTTON_MS : SHOWN_MS) + (prefersReducedMotion ? 0 : ENTRANCE_MS)
   useEffect(() => {
     if (!isLeaving) {
       y.set(withSpring(0, { damping: 16, stiffness: 180 }))
       const timer = setTimeout(() => setIsLeaving(true), shownMs)
       return () => clearTimeout(timer)
     }
-    if (!stillMotion) y.set(withTiming(HIDDEN_Y, { duration: EXIT_MS }))
-    const timer = setTimeout(() => reportDone(), stillMotion ? 0 : EXIT_MS)
+    if (!prefersReducedMotion) y.set(withTiming(HIDDEN_Y, { duration: EXIT_MS }))
+    const timer = setTimeout(() => reportDone(), prefersReducedMotion ? 0 : EXIT_MS)
     return () => clearTimeout(timer)
-  }, [isLeaving, shownMs, stillMotion, y])
+  }, [isLeaving, shownMs, prefersReducedMotion, y])
 
   const swipe = Gesture.Pan()
     .enabled(!isLeaving)

@@ -28,7 +28,7 @@ export function ShareIncoming() {
   const leave = useLeave()
   const hasStarted = useRef(false)
 
-  const takeIn = useEffectEvent(async (uid: string) => {
+  const acceptShare = useEffectEvent(async (uid: string) => {
     if (peekReturnTo() === SHARE_INCOMING_PATH) clearReturnTo()
     const isForCompose = (await receiveShare(uid)) || peekShareHandoffId() !== null
     if (!isForCompose) toast(t('empty'), 'info')
@@ -37,7 +37,7 @@ export function ShareIncoming() {
   useEffect(() => {
     if (!memberUid || hasStarted.current) return
     hasStarted.current = true
-    void takeIn(memberUid)
+    void acceptShare(memberUid)
   }, [memberUid])
 
   return (

@@ -17,7 +17,7 @@ import { contestDetailQuery, contestField, type ContestDetailRecord } from '@/li
 import { useContestColors } from '@/lib/contests/look'
 import { contestWhen, scheduleBlocks, votingLength } from '@/lib/contests/phases'
 import { stamp } from '@/lib/core/clock'
-import { useWatched } from '@/lib/core/screens/watched'
+import { useIsScreenVisible } from '@/lib/core/screens/screenVisibility'
 import { useReader } from '@/lib/core/session/session'
 
 /** The page of a contest, whose content depends on the phase. */
@@ -41,11 +41,11 @@ export function ContestDetailScreen() {
 /** Loads a contest. Refetches it every minute while it is visible, since its phase may change. */
 export function useContestDetail(id: string) {
   const reader = useReader()
-  const isWatched = useWatched()
+  const isVisible = useIsScreenVisible()
   return useQuery({
     ...contestDetailQuery(id, !reader?.uid),
     enabled: !!reader,
-    refetchInterval: isWatched && 60_000,
+    refetchInterval: isVisible && 60_000,
   })
 }
 

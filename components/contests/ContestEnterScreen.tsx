@@ -8,7 +8,7 @@ import { Callout, ContestCard } from '@/components/contests/ContestBoxes'
 import { ContestButton, ContestChip, ContestLink } from '@/components/contests/ContestButtons'
 import { useContestDetail } from '@/components/contests/ContestDetailScreen'
 import {
-  ContestMore,
+  ContestListFooter,
   ContestScreen,
   ContestSpinner,
   LoadFailed,
@@ -50,11 +50,13 @@ interface PostChoiceProps {
   memberUid: string
 }
 
-const SPOKEN_MAX = 60
+const SCREEN_READER_MAX = 60
 
-const cutSpoken = (text: string) => {
+const shortenForScreenReader = (text: string) => {
   const characters = Array.from(text)
-  return characters.length > SPOKEN_MAX ? `${characters.slice(0, SPOKEN_MAX).join('')}…` : text
+  return characters.length > SCREEN_READER_MAX
+    ? `${characters.slice(0, SCREEN_READER_MAX).join('')}…`
+    : text
 }
 
 function PostChoice({ contest, memberUid }: PostChoiceProps) {
@@ -106,7 +108,7 @@ function PostChoice({ contest, memberUid }: PostChoiceProps) {
           <LoadFailed title={t('enter.emptyPosts')} hint={t('enter.emptyPostsHint')} />
         )
       }
-      ListFooterComponent={isOpen ? <ContestMore query={posts} /> : null}
+      ListFooterComponent={isOpen ? <ContestListFooter query={posts} /> : null}
     />
   )
 }
@@ -198,7 +200,7 @@ function PostRow({ post, isCurrent, label, disabled, onPick }: PostRowProps) {
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={`${cutSpoken(caption)} · ${label}`}
+      accessibilityLabel={`${shortenForScreenReader(caption)} · ${label}`}
       accessibilityState={{ disabled }}
       disabled={disabled}
       onPress={onPick}

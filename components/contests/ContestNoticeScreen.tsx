@@ -109,7 +109,7 @@ function Notice({ notice }: { notice: ContestNoticeRecord }) {
           ))}
         </Titled>
       )}
-      {isActive && <AppealWays notice={notice} />}
+      {isActive && <AppealOptions notice={notice} />}
     </>
   )
 }
@@ -165,7 +165,7 @@ function Deadline({ at }: { at: string | null }) {
   )
 }
 
-function AppealWays({ notice }: { notice: ContestNoticeRecord }) {
+function AppealOptions({ notice }: { notice: ContestNoticeRecord }) {
   const { t } = useTranslation('contest')
   const push = useGuardedPush()
   const navigation = useNavigation()

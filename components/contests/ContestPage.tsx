@@ -4,7 +4,7 @@ import { ActivityIndicator, ScrollView, View, type StyleProp, type ViewStyle } f
 
 import { ContestButton } from '@/components/contests/ContestButtons'
 import { Heading, Muted } from '@/components/contests/ContestText'
-import { OwnPull } from '@/components/core/lists/OwnPull'
+import { PullToRefresh } from '@/components/core/lists/PullToRefresh'
 import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { isContestNotFound } from '@/lib/contests/calls'
 import { useContestColors } from '@/lib/contests/look'
@@ -32,7 +32,7 @@ export function ContestScroll({ onRefresh, children }: ContestScrollProps) {
   const { bottom } = useInsets()
   return (
     <ScrollView
-      refreshControl={onRefresh && <OwnPull onRefresh={onRefresh} />}
+      refreshControl={onRefresh && <PullToRefresh onRefresh={onRefresh} />}
       contentContainerStyle={[
         { gap: 18, paddingHorizontal: 18, paddingTop: 18, paddingBottom: bottom + 40 },
         useDesktopColumn(),
@@ -55,13 +55,13 @@ export function ContestSpinner({ hint }: { hint?: string }) {
   )
 }
 
-interface ContestMoreProps {
+interface ContestListFooterProps {
   query: Parameters<typeof listEnd>[0]
   style?: StyleProp<ViewStyle>
 }
 
 /** Shown below the last row: a spinner while the next page loads, or a button to load it. */
-export function ContestMore({ query, style }: ContestMoreProps) {
+export function ContestListFooter({ query, style }: ContestListFooterProps) {
   const { t } = useTranslation('contest')
   const end = listEnd(query)
   if (end === 'end') return null

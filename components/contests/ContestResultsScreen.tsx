@@ -14,7 +14,7 @@ import { Eyebrow, Heading, Muted } from '@/components/contests/ContestText'
 import { TILE_GAP, useTileWidth } from '@/components/contests/EntryTile'
 import { Medal } from '@/components/contests/Honors'
 import { ResultTile } from '@/components/contests/ResultTile'
-import { OwnPull } from '@/components/core/lists/OwnPull'
+import { PullToRefresh } from '@/components/core/lists/PullToRefresh'
 import { RowCell } from '@/components/core/lists/RowCell'
 import { contestErrorMessage } from '@/lib/contests/calls'
 import { useContestColors } from '@/lib/contests/look'
@@ -89,7 +89,7 @@ function Results({ results, isGuest, onRefresh }: ResultsProps) {
       CellRendererComponent={RowCell}
       extraData={filter}
       keyExtractor={(row) => row.key}
-      refreshControl={<OwnPull onRefresh={onRefresh} />}
+      refreshControl={<PullToRefresh onRefresh={onRefresh} />}
       contentContainerStyle={{ padding: 18, paddingBottom: bottom + 40 }}
       ListHeaderComponent={<ResultsHeader results={results} filter={filter} onFilter={setChoice} />}
       renderItem={({ item }) =>

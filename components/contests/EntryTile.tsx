@@ -73,19 +73,19 @@ interface VoteAreaProps {
   hasVote: boolean
   isBusy: boolean
   /** Whether the vote that is being sent is for this entry. */
-  isActing: boolean
+  isSending: boolean
   onVote: () => void
 }
 
 function VoteArea({ entry, votes, ...state }: VoteAreaProps) {
   const { t } = useTranslation('contest')
-  const { isGuestVoting, isChanging, hasVote, isBusy, isActing, onVote } = state
+  const { isGuestVoting, isChanging, hasVote, isBusy, isSending, onVote } = state
   const button = (label: string, variant: 'primary' | 'selected' | 'outline' = 'primary') => (
     <ContestButton
       small
       wide
       variant={variant}
-      label={isActing ? '…' : label}
+      label={isSending ? '…' : label}
       disabled={isBusy}
       onPress={onVote}
     />

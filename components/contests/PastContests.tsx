@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
 import { ContestEmpty } from '@/components/contests/ContestEmpty'
-import { ContestMore } from '@/components/contests/ContestPage'
+import { ContestListFooter } from '@/components/contests/ContestPage'
 import { ContestRow } from '@/components/contests/ContestRow'
 import { FilterPills } from '@/components/contests/ContestTabs'
 import { Heading, Muted } from '@/components/contests/ContestText'
@@ -80,7 +80,7 @@ export function PastContests({ history, chosen, onChoose }: PastContestsProps) {
         />
       ))}
       {!shown.length && <ContestEmpty title={t('list.emptyHistory')} />}
-      <ContestMore query={history} />
+      <ContestListFooter query={history} />
     </>
   )
 }

@@ -33,18 +33,18 @@ export function ChoiceChips<Value extends string | number>(props: ChoiceProps<Va
   return <Chips {...chips} radio isChosen={(option) => option === value} onPress={choose} />
 }
 
-interface ManyProps<Value> extends ChipsProps<Value> {
+interface MultiChoiceProps<Value> extends ChipsProps<Value> {
   /** In the order in which they were chosen. */
   values: readonly Value[]
   onChange: (values: Value[]) => void
 }
 
 /** Any number of choices. */
-export function ManyChips<Value extends string | number>({
+export function MultiChoiceChips<Value extends string | number>({
   values,
   onChange,
   ...chips
-}: ManyProps<Value>) {
+}: MultiChoiceProps<Value>) {
   const toggle = (option: Value) =>
     onChange(
       values.includes(option) ? values.filter((value) => value !== option) : [...values, option],

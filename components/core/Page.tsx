@@ -2,7 +2,7 @@ import type { PropsWithChildren, ReactNode, Ref } from 'react'
 import { ScrollView, View } from 'react-native'
 
 import { AboveKeyboard } from '@/components/core/AboveKeyboard'
-import { OwnPull } from '@/components/core/lists/OwnPull'
+import { PullToRefresh } from '@/components/core/lists/PullToRefresh'
 import { PageNotice, type Notice } from '@/components/core/PageNotice'
 import { ScreenHeader } from '@/components/core/ScreenHeader'
 import { Spinner } from '@/components/core/Spinner'
@@ -59,7 +59,7 @@ export function Page({
                 className="flex-1"
                 keyboardDismissMode="on-drag"
                 keyboardShouldPersistTaps="handled"
-                refreshControl={onRefresh && <OwnPull onRefresh={onRefresh} />}
+                refreshControl={onRefresh && <PullToRefresh onRefresh={onRefresh} />}
               >
                 <View className={className}>{children}</View>
                 <View style={{ height: bar ? 8 : inset + 16 }} />

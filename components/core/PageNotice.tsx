@@ -25,7 +25,7 @@ type Read = Pick<
 >
 
 /** Returns the `state` of a `Page` whose query has no data. A result of null counts as failed. */
-export const stateOfRead = (
+export const pageStateOf = (
   query: Read,
   texts: Pick<Notice, 'title' | 'hint'>,
 ): 'loading' | Notice =>

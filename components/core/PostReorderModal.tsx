@@ -40,8 +40,8 @@ interface ReorderWords {
   orderedEmpty: string
   others: string
   othersEmpty: string
-  putUp: string
-  takeDown: string
+  moveUpLabel: string
+  moveDownLabel: string
 }
 
 interface PostReorderModalProps {
@@ -110,8 +110,8 @@ export function PostReorderModal({
               orderedEmpty: t('reorder.sortedEmpty'),
               others: t('reorder.unsortedHeading'),
               othersEmpty: t('reorder.unsortedEmpty'),
-              putUp: t('pin.menuPin'),
-              takeDown: t('pin.menuUnpin'),
+              moveUpLabel: t('pin.menuPin'),
+              moveDownLabel: t('pin.menuUnpin'),
             }
           }
           extraHint={extraHint}
@@ -165,7 +165,7 @@ function Lists({ arrangement, onChange, bucket, words, extraHint }: ListsProps) 
                   item={item}
                   bucket={bucket}
                   isOrdered
-                  move={words.takeDown}
+                  move={words.moveDownLabel}
                   onMove={() => onChange(moveToOthers(arrangement, item.id))}
                 />
               )}
@@ -186,7 +186,7 @@ function Lists({ arrangement, onChange, bucket, words, extraHint }: ListsProps) 
           <Row
             item={item}
             bucket={bucket}
-            move={words.putUp}
+            move={words.moveUpLabel}
             onMove={() => onChange(moveToOrdered(arrangement, item.id))}
           />
         </View>

@@ -3,7 +3,7 @@ import { Text } from 'react-native'
 
 import { TextField } from '@/components/core/TextField'
 
-/** A field for a whole amount of money. `wholeNumber` parses the typed text. */
+/** A field for a whole amount of money. `parsePositiveInteger` parses the typed text. */
 export function PriceField(props: Omit<ComponentProps<typeof TextField>, 'right' | 'multiline'>) {
   return (
     <TextField

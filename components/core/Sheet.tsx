@@ -79,7 +79,7 @@ function OpenSheet({
   const { height: windowHeight } = useWindowDimensions()
   const insets = useInsets()
   const keyboardVisible = useKeyboardVisible()
-  const stillMotion = useReducedMotion()
+  const prefersReducedMotion = useReducedMotion()
 
   const openness = useSharedValue(0)
   const pull = useSharedValue(0)
@@ -110,9 +110,12 @@ function OpenSheet({
 
   const backdropStyle = useAnimatedStyle(() => ({ opacity: openness.get() }))
   const sheetStyle = useAnimatedStyle(() => ({
-    opacity: stillMotion ? openness.get() : 1,
+    opacity: prefersReducedMotion ? openness.get() : 1,
     transform: [
-      { translateY: (stillMotion ? 0 : (1 - openness.get()) * sheetHeight.get()) + pull.get() },
+      {
+        translateY:
+          (prefersReducedMotion ? 0 : (1 - openness.get()) * sheetHeight.get()) + pull.get(),
+      },
     ],
   }))
 

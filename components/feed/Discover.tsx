@@ -22,7 +22,7 @@ import { useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindo
 import { useInsets } from '@/lib/core/theme'
 import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverControls'
 import { useDiscoverResults } from '@/lib/feed/discoverQueries'
-import { useDiscoverReports } from '@/lib/feed/discoverReports'
+import { useDiscoverAnalytics } from '@/lib/feed/discoverAnalytics'
 
 /** The expected height, until the controls have been measured. */
 const CONTROLS_HEIGHT = 210
@@ -31,7 +31,7 @@ const CONTROLS_HEIGHT = 210
 export function Discover() {
   const discover = useDiscoverControls()
   const results = useDiscoverResults(discover)
-  useDiscoverReports(discover, results)
+  useDiscoverAnalytics(discover, results)
   const { mode, searchTerm, sort, cat, scale } = discover
   const header = useSlidingHeader(useInsets().top + CONTROLS_HEIGHT)
   const { c } = useContestColors()

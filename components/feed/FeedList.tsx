@@ -16,7 +16,7 @@ import { useContentWidth } from '@/lib/core/screens/wideWindow'
 import { useGuestMode } from '@/lib/core/session/session'
 import { useFeedActions } from '@/lib/feed/feedActions'
 import { useChipHint } from '@/lib/feed/guideHints'
-import { useHomeFeed, usePicturesAhead, type FeedView } from '@/lib/feed/homeFeed'
+import { useHomeFeed, usePrefetchPictures, type FeedView } from '@/lib/feed/homeFeed'
 import type { HomeGuide } from '@/lib/feed/homeGuide'
 import type { PostDialogState } from '@/lib/post/postDialogs'
 import type { PostRecord } from '@/lib/post/postRecords'
@@ -46,7 +46,7 @@ export function FeedList({ ref, view, header, guide, dialogActions, onGoFollow }
   const { hintPostId, onViewableItemsChanged, onDismissCategoryHint } = useChipHint(
     guide.showChipHint,
   )
-  const fetchPicturesAfter = usePicturesAhead(posts)
+  const fetchPicturesAfter = usePrefetchPictures(posts)
   // Renders a single card first: until the list has measured one, it expects small cards and
   // renders too many. `initialDrawBatchSize: 1` would still render two before the first appears.
   const [hasFirst, setHasFirst] = useState(false)

@@ -7,7 +7,7 @@ import { Button } from '@/components/core/Button'
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { ImageCarousel } from '@/components/core/media/ImageCarousel'
 import { Page } from '@/components/core/Page'
-import { stateOfRead } from '@/components/core/PageNotice'
+import { pageStateOf } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
 import { Spinner } from '@/components/core/Spinner'
 import { JoinedBar, JoinForm } from '@/components/group-orders/JoinBar'
@@ -49,7 +49,7 @@ export function GroupOrderDetail() {
   return (
     <Page
       title={t('shared.title')}
-      state={stateOfRead(query, {
+      state={pageStateOf(query, {
         title: t('detail.loadFailed.title'),
         hint: t('detail.loadFailed.hint'),
       })}
@@ -92,7 +92,7 @@ function Order({ order, join }: OrderProps) {
     text: t('shared.shareText', { title: order.title }),
     link: groupOrderShareUrl(order.id),
   }
-  const startAfresh = () => {
+  const resetChoice = () => {
     setChanging(false)
     setChoice({})
   }
@@ -133,7 +133,7 @@ function Order({ order, join }: OrderProps) {
             note: choice.note ?? join.data?.note ?? '',
             shown: join.data ?? null,
           },
-          { onSuccess: startAfresh },
+          { onSuccess: resetChoice },
         )
       }
     />
@@ -143,7 +143,7 @@ function Order({ order, join }: OrderProps) {
       amount={joinTotals(order.group_order_items, saved).amount}
       isCancelling={cancelling.isPending}
       onChange={() => tapOnce(() => setChanging(true))}
-      onCancel={() => cancelling.ask(startAfresh)}
+      onCancel={() => cancelling.ask(resetChoice)}
     />
   )
 

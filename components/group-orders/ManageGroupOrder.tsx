@@ -6,7 +6,7 @@ import { View } from 'react-native'
 import { EmptyState } from '@/components/core/EmptyState'
 import { RowCell } from '@/components/core/lists/RowCell'
 import { Page } from '@/components/core/Page'
-import { stateOfRead } from '@/components/core/PageNotice'
+import { pageStateOf } from '@/components/core/PageNotice'
 import { ChangeRow, JoinerRow, RevisionRow, SectionTitle } from '@/components/group-orders/Joiners'
 import { ManageBar } from '@/components/group-orders/ManageBar'
 import { ManageHeader, StatusCard } from '@/components/group-orders/ManageHeader'
@@ -39,7 +39,7 @@ export function ManageGroupOrder() {
       state={
         order
           ? null
-          : stateOfRead(query, {
+          : pageStateOf(query, {
               title: t('detail.loadFailed.title'),
               hint: t('detail.loadFailed.hint'),
             })

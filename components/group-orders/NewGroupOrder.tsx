@@ -4,7 +4,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
-import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { ChoiceChips, MultiChoiceChips } from '@/components/core/ChoiceChips'
 import { Field } from '@/components/core/Field'
 import { FormFields } from '@/components/core/FormFields'
 import { Icon } from '@/components/core/Icon'
@@ -186,7 +186,7 @@ function OrderFormPage() {
             )}
           </View>
         </Field>
-        <ManyChips
+        <MultiChoiceChips
           label={t('new.paymentLabel')}
           options={PAYMENT_METHODS}
           labelOf={paymentMethodLabel}

@@ -5,7 +5,7 @@ import { Text } from 'react-native'
 
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { Page } from '@/components/core/Page'
-import { stateOfRead } from '@/components/core/PageNotice'
+import { pageStateOf } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
 import { AuctionBar } from '@/components/market/AuctionBar'
 import { AuctionSummary, AuctionTerms } from '@/components/market/AuctionSummary'
@@ -31,7 +31,7 @@ export function AuctionDetail() {
   return (
     <Page
       title={t('title')}
-      state={stateOfRead(query, { title: t('loadFailed'), hint: t('detail.loadFailedHint') })}
+      state={pageStateOf(query, { title: t('loadFailed'), hint: t('detail.loadFailedHint') })}
     />
   )
 }

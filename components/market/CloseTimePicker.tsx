@@ -59,7 +59,7 @@ function Picker({
     setChoice((current) => ({ ...current, ...changes }))
 
   const moment = chosenMoment(openedAt, choice)
-  const isToCome = moment.getTime() > now
+  const isInFuture = moment.getTime() > now
   const text = t('picker.dateTime', {
     date: monthDay(moment),
     weekday: t(`picker.weekday.${weekdayOf(moment)}`),
@@ -69,9 +69,9 @@ function Picker({
     <View className="gap-5 px-5">
       <Text
         accessibilityLiveRegion="polite"
-        className={`text-lg font-bold ${isToCome ? 'text-accent' : 'text-danger'}`}
+        className={`text-lg font-bold ${isInFuture ? 'text-accent' : 'text-danger'}`}
       >
-        {isToCome ? text : t('picker.invalid', { time: text })}
+        {isInFuture ? text : t('picker.invalid', { time: text })}
       </Text>
       <Field label={t('picker.date')}>
         <FlatList
@@ -123,7 +123,7 @@ function Picker({
         <Button
           label={t('common:action.confirm')}
           loading={busy}
-          disabled={!isToCome}
+          disabled={!isInFuture}
           onPress={() => onConfirm(moment)}
           className="flex-1"
         />

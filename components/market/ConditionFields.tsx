@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
-import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { ChoiceChips, MultiChoiceChips } from '@/components/core/ChoiceChips'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import {
   AUTHENTICITY_OPTIONS,
@@ -69,7 +69,7 @@ export function ConditionFields<Value extends ConditionValue>({
         value={value.boxState}
         onChange={(boxState) => change({ boxState })}
       />
-      <ManyChips<string>
+      <MultiChoiceChips<string>
         label={t('disclosures')}
         hint={t('disclosuresNote')}
         options={DISCLOSURES.filter((code) => isSealed || code !== 'unchecked_sealed')}

@@ -15,7 +15,7 @@ import { listView } from '@/lib/core/lists/pagedList'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { useGuestMode } from '@/lib/core/session/session'
 import { useLiveText } from '@/lib/core/texts/liveText'
-import { ntd, wholeNumber } from '@/lib/core/texts/money'
+import { ntd, parsePositiveInteger } from '@/lib/core/texts/money'
 import {
   dealActions,
   listingDisplayName,
@@ -130,7 +130,7 @@ function Deal({ deal, role }: DealProps) {
         onClose={() => setAgreeing(false)}
         onSubmit={(text) =>
           moving.mutate(
-            { status: 'agreed', agreed_price: wholeNumber(text) },
+            { status: 'agreed', agreed_price: parsePositiveInteger(text) },
             { onSettled: () => setAgreeing(false) },
           )
         }

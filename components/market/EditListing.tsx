@@ -8,7 +8,7 @@ import { Card } from '@/components/core/Card'
 import { Field } from '@/components/core/Field'
 import { FormFields } from '@/components/core/FormFields'
 import { Page } from '@/components/core/Page'
-import { stateOfRead, type Notice } from '@/components/core/PageNotice'
+import { pageStateOf, type Notice } from '@/components/core/PageNotice'
 import { PhotoRow } from '@/components/core/PhotoRow'
 import { PostReorderModal } from '@/components/core/PostReorderModal'
 import { PriceField } from '@/components/core/PriceField'
@@ -46,7 +46,7 @@ export function EditListing() {
     if (listing) {
       return { kind: 'forbidden', title: t('edit.noPermission'), hint: t('edit.noPermissionHint') }
     }
-    return stateOfRead(query, {
+    return pageStateOf(query, {
       title: t('detail.loadFailed'),
       hint: t('detail.loadFailedHint'),
     })
@@ -180,8 +180,8 @@ function PhotoFields({ photos, onChange, onAdd, picking }: PhotoFieldsProps) {
           orderedEmpty: t('edit.reorderFirstEmpty'),
           others: t('edit.reorderOthers'),
           othersEmpty: t('edit.reorderOthersEmpty'),
-          putUp: t('edit.reorderUp'),
-          takeDown: t('edit.reorderDown'),
+          moveUpLabel: t('edit.reorderUp'),
+          moveDownLabel: t('edit.reorderDown'),
         }}
       />
     </View>

@@ -70,7 +70,7 @@ function LoadedListing({ listing, isStale, refetch }: LoadedListingProps) {
   const signIn = () => signInFirst(`/listings/${id}`, () => {})
   const report = () => setIsReporting(true)
 
-  const noteView = useEffectEvent(() =>
+  const trackView = useEffectEvent(() =>
     track(AnalyticsEvents.listingViewed, {
       listing_id: id,
       status: listing.status,
@@ -78,7 +78,7 @@ function LoadedListing({ listing, isStale, refetch }: LoadedListingProps) {
     }),
   )
   useEffect(() => {
-    if (!isOwn) noteView()
+    if (!isOwn) trackView()
   }, [id, isOwn])
 
   const share = {

@@ -39,8 +39,8 @@ const PAIRS = [
 /** The start page of the market. */
 export function MarketHub() {
   const { t } = useTranslation('market', { keyPrefix: 'index' })
-  const open = useOpenDoor()
-  useNoteVisit()
+  const open = useOpenMarketPage()
+  useTrackVisit()
   return (
     <Page title={t('title')} className="gap-3 p-4">
       <TradeFrozenBanner />
@@ -72,7 +72,7 @@ export function MarketHub() {
 }
 
 /** Returns a function that opens a page of the market. Guests sign in first, except to browse. */
-function useOpenDoor() {
+function useOpenMarketPage() {
   const { isGuestReader } = useGuestMode()
   const push = useGuardedPush()
   const signInFirst = usePublicAuthAction()
@@ -84,7 +84,7 @@ function useOpenDoor() {
 }
 
 /** Records each visit of a member once. */
-function useNoteVisit() {
+function useTrackVisit() {
   const { isMemberReady, isGuestReader, memberUid } = useGuestMode()
   const scope = guideScope({ memberUid, isGuestReader })
   useDiscoveryGuide(scope)

@@ -4,7 +4,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { Card } from '@/components/core/Card'
 import { CatalogLink } from '@/components/core/CatalogLink'
-import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { ChoiceChips, MultiChoiceChips } from '@/components/core/ChoiceChips'
 import { Field } from '@/components/core/Field'
 import { FormFields } from '@/components/core/FormFields'
 import { Page } from '@/components/core/Page'
@@ -110,7 +110,7 @@ export function NewAuction() {
           value={form.extension}
           onChange={(extension) => change({ extension })}
         />
-        <ManyChips<string>
+        <MultiChoiceChips<string>
           label={t('paymentMethods')}
           options={PAYMENT_METHODS}
           labelOf={paymentMethodLabel}

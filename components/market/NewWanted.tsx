@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
 import { CatalogLink } from '@/components/core/CatalogLink'
-import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { ChoiceChips, MultiChoiceChips } from '@/components/core/ChoiceChips'
 import { Field } from '@/components/core/Field'
 import { FormFields } from '@/components/core/FormFields'
 import { Page } from '@/components/core/Page'
@@ -88,7 +88,7 @@ export function NewWanted() {
             onChange={(condition) => change({ condition: condition === 'any' ? null : condition })}
           />
         </Field>
-        <ManyChips<string>
+        <MultiChoiceChips<string>
           label={t('create.methods')}
           options={PAYMENT_METHODS}
           labelOf={paymentMethodLabel}

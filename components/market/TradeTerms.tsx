@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
-import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { ChoiceChips, MultiChoiceChips } from '@/components/core/ChoiceChips'
 import { countyLabel, TW_COUNTIES } from '@/lib/core/texts/options'
 import { TRADE_METHODS, tradeMethodLabel } from '@/lib/market/listings'
 
@@ -18,7 +18,7 @@ export function TradeTerms({ methods, onMethods, area, onArea }: TradeTermsProps
   const { t } = useTranslation('listing', { keyPrefix: 'form' })
   return (
     <View className="gap-5">
-      <ManyChips<string>
+      <MultiChoiceChips<string>
         label={t('tradeMethods')}
         options={TRADE_METHODS}
         labelOf={tradeMethodLabel}

@@ -6,7 +6,7 @@ import { Text, View } from 'react-native'
 import { Button } from '@/components/core/Button'
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { Page } from '@/components/core/Page'
-import { stateOfRead } from '@/components/core/PageNotice'
+import { pageStateOf } from '@/components/core/PageNotice'
 import { ReportModal } from '@/components/core/ReportModal'
 import { Tag } from '@/components/core/Tag'
 import { SpecRows } from '@/components/market/SpecRows'
@@ -37,7 +37,7 @@ export function WantedDetail() {
   return (
     <Page
       title={t('title')}
-      state={stateOfRead(query, { title: t('loadFailed'), hint: t('detail.loadFailedHint') })}
+      state={pageStateOf(query, { title: t('loadFailed'), hint: t('detail.loadFailedHint') })}
     />
   )
 }

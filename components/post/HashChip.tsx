@@ -11,7 +11,7 @@ interface HashChipProps {
 }
 
 /** Extends the touch area up to the neighbouring chips. */
-const CLOSE_BY = { top: 8, bottom: 8, left: 4, right: 4 }
+const HIT_SLOP = { top: 8, bottom: 8, left: 4, right: 4 }
 
 /** A small chip below a post that leads to similar posts. */
 export function HashChip({ text, label, onPress, quiet = false }: HashChipProps) {
@@ -31,7 +31,7 @@ export function HashChip({ text, label, onPress, quiet = false }: HashChipProps)
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      hitSlop={CLOSE_BY}
+      hitSlop={HIT_SLOP}
       onPress={onPress}
       className={`${box} active:opacity-60`}
     >

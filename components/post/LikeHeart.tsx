@@ -42,16 +42,16 @@ export function LikeHeart({ liked, size, likedColor, idleColor }: LikeHeartProps
     />
   )
   // Few hearts in a list are ever tapped, so the animation is only set up on the first change.
-  return hasChanged ? <Beat liked={liked}>{icon}</Beat> : icon
+  return hasChanged ? <LikeAnimation liked={liked}>{icon}</LikeAnimation> : icon
 }
 
 /** Animates its children when it is mounted and whenever the like changes. */
-function Beat({ liked, children }: PropsWithChildren<{ liked: boolean }>) {
+function LikeAnimation({ liked, children }: PropsWithChildren<{ liked: boolean }>) {
   const scale = useSharedValue(1)
-  const stillMotion = useReducedMotion()
+  const prefersReducedMotion = useReducedMotion()
   useEffect(() => {
-    if (!stillMotion) scale.set(liked ? pop() : dip())
-  }, [liked, stillMotion, scale])
+    if (!prefersReducedMotion) scale.set(liked ? pop() : dip())
+  }, [liked, prefersReducedMotion, scale])
 
   const style = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }))
   return <Animated.View style={style}>{children}</Animated.View>

@@ -9,7 +9,7 @@ import { IconButton } from '@/components/core/IconButton'
 import { RetryLine } from '@/components/core/lists/ListFooter'
 import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
-import { stateOfRead } from '@/components/core/PageNotice'
+import { pageStateOf } from '@/components/core/PageNotice'
 import { CommentComposer, type CommentComposerHandle } from '@/components/post/CommentComposer'
 import { CommentRow, type CommentActions } from '@/components/post/CommentRow'
 import { PostBlock } from '@/components/post/PostBlock'
@@ -51,7 +51,7 @@ export function PostDetail() {
         ) : (
           <Page
             title={t('title')}
-            state={stateOfRead(query, { title: t('loadFailed'), hint: t('loadFailedHint') })}
+            state={pageStateOf(query, { title: t('loadFailed'), hint: t('loadFailedHint') })}
           />
         )}
       </View>

@@ -7,7 +7,7 @@ import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
 import { Field } from '@/components/core/Field'
 import { Page } from '@/components/core/Page'
-import { stateOfRead } from '@/components/core/PageNotice'
+import { pageStateOf } from '@/components/core/PageNotice'
 import { SubmitButton } from '@/components/core/SubmitButton'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { CaptionField } from '@/components/post/CaptionField'
@@ -41,7 +41,7 @@ export function PostEdit() {
       state={
         post
           ? { kind: 'forbidden', title: t('edit.onlyOwn') }
-          : stateOfRead(query, { title: t('loadFailed'), hint: t('loadFailedHint') })
+          : pageStateOf(query, { title: t('loadFailed'), hint: t('loadFailedHint') })
       }
     />
   )
@@ -54,7 +54,7 @@ function EditForm({ post }: { post: EditedPost }) {
   const { busy, progress, save } = useSavePost(post, form)
   const { isDeleting, confirmDelete } = useDeletePost({
     postId: post.id,
-    onDeleted: useLeaveDeleted(post.id),
+    onDeleted: useCloseDeletedPost(post.id),
   })
   const { media, labels } = form
 
@@ -123,7 +123,7 @@ function EditForm({ post }: { post: EditedPost }) {
 }
 
 /** Returns a function that closes the form of a deleted post, and the post's screen below it. */
-function useLeaveDeleted(postId: string) {
+function useCloseDeletedPost(postId: string) {
   const navigation = useNavigation()
   const router = useRouter()
   return () => {

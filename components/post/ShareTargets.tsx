@@ -22,12 +22,12 @@ export function ShareTargets({ payload, onLeave }: ShareTargetsProps) {
   const crossPost = crossPostOf(payload)
   const offered = getCrossPostTargets(crossPost)
 
-  const leaveFor = (action: () => Promise<unknown>) => () => {
+  const closeThen = (action: () => Promise<unknown>) => () => {
     onLeave()
     void action()
   }
   const crossPostTo = (target: CrossPostTarget) =>
-    leaveFor(() => runCrossPostAction(target, crossPost, 'post_detail'))
+    closeThen(() => runCrossPostAction(target, crossPost, 'post_detail'))
 
   return (
     <View className="mt-2 gap-2 border-t border-line px-4 pt-4">
@@ -36,13 +36,13 @@ export function ShareTargets({ payload, onLeave }: ShareTargetsProps) {
           icon="chatbubble-ellipses-outline"
           label={t('shareLine')}
           hint={t('shareLineA11y')}
-          onPress={leaveFor(() => openPlatformShare('line', text, link))}
+          onPress={closeThen(() => openPlatformShare('line', text, link))}
         />
         <ShareButton
           icon="at-outline"
           label={t('shareThreads')}
           hint={t('shareThreadsA11y')}
-          onPress={leaveFor(() => openPlatformShare('threads', text, link))}
+          onPress={closeThen(() => openPlatformShare('threads', text, link))}
         />
       </View>
       <View className="flex-row gap-2">
@@ -50,13 +50,13 @@ export function ShareTargets({ payload, onLeave }: ShareTargetsProps) {
           icon="link-outline"
           label={t('copyLink')}
           hint={t('copyLinkA11y')}
-          onPress={leaveFor(() => copyLink(link))}
+          onPress={closeThen(() => copyLink(link))}
         />
         <ShareButton
           icon="share-outline"
           label={t('shareOther')}
           hint={t('shareOther')}
-          onPress={leaveFor(() => shareExternalUrl(text, link).catch(() => {}))}
+          onPress={closeThen(() => shareExternalUrl(text, link).catch(() => {}))}
         />
       </View>
       {(offered.includes('facebook') || offered.includes('instagram')) && (

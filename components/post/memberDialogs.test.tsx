@@ -12,7 +12,7 @@ import { LikersModal } from '@/components/post/LikersModal'
 import { PostSaleModal } from '@/components/post/PostSaleModal'
 import { SharePostModal } from '@/components/post/SharePostModal'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { Phone, signIn } from '@/dev/testing/phone'
+import { QueryWrapper, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -47,7 +47,7 @@ beforeEach(() => {
   signIn(member)
 })
 
-const show = (dialog: ReactElement) => render(dialog, { wrapper: Phone })
+const show = (dialog: ReactElement) => render(dialog, { wrapper: QueryWrapper })
 /** Waits until stale queries have been refetched. */
 const settled = () => waitFor(() => expect(queryClient.isFetching()).toBe(0))
 const text = i18n.t

@@ -3,7 +3,7 @@ import { render, screen } from '@testing-library/react-native'
 
 import { PostDetail } from '@/components/post/PostDetail'
 import { PostEdit } from '@/components/post/PostEdit'
-import { Phone, signIn } from '@/dev/testing/phone'
+import { QueryWrapper, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { i18n } from '@/lib/core/texts/i18n'
 import type { Member } from '@/supabase/tests/members'
@@ -27,6 +27,6 @@ test.each([
   ['The post', PostDetail],
   ['Its form', PostEdit],
 ])('%s, not loaded yet, shows an error instead of a spinner while offline', (_, Screen) => {
-  render(<Screen />, { wrapper: Phone })
+  render(<Screen />, { wrapper: QueryWrapper })
   expect(screen.getByText(i18n.t('post:loadFailed'))).toBeTruthy()
 })

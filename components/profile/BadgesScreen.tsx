@@ -5,7 +5,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { IconButton } from '@/components/core/IconButton'
 import { Page } from '@/components/core/Page'
-import { stateOfRead } from '@/components/core/PageNotice'
+import { pageStateOf } from '@/components/core/PageNotice'
 import { BadgeIcon } from '@/components/profile/BadgeIcon'
 import { BadgeShareSheet } from '@/components/profile/BadgeShareSheet'
 import { columnLanguage, localizedText } from '@/lib/core/backend/translatedColumns'
@@ -38,7 +38,7 @@ export function BadgesScreen() {
       <Page
         title={t('title')}
         onRefresh={query.refetch}
-        state={wall ? null : stateOfRead(query, { title: t('common:error.networkRetry') })}
+        state={wall ? null : pageStateOf(query, { title: t('common:error.networkRetry') })}
       >
         <Text className="text-sm text-muted">{t(isMe ? 'introMine' : 'intro')}</Text>
         {sections

@@ -173,7 +173,7 @@ function Titles({ profile }: { profile: MemberProfile }) {
     : [{ name: tierOf(counts!.posts), color: undefined }]
   return (
     <>
-      {titles.map(({ name, color = PLAIN_TITLE }) => (
+      {titles.map(({ name, color = PLAIN_TITLE_COLOR }) => (
         <View
           key={name}
           style={{ borderColor: `${color}66` }}
@@ -188,7 +188,7 @@ function Titles({ profile }: { profile: MemberProfile }) {
   )
 }
 
-const PLAIN_TITLE = '#e8e8ee'
+const PLAIN_TITLE_COLOR = '#e8e8ee'
 
 interface CountsProps extends Pick<ProfileHeaderProps, 'asMember'> {
   userId: string

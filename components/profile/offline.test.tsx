@@ -6,7 +6,7 @@ import { Leaderboard } from '@/components/profile/Leaderboard'
 import { MemberPicker } from '@/components/profile/MemberPicker'
 import { SubscriptionsModal } from '@/components/profile/SubscriptionsModal'
 import { TitleEquipSection } from '@/components/profile/TitleEquipSection'
-import { Phone, signIn } from '@/dev/testing/phone'
+import { QueryWrapper, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { i18n } from '@/lib/core/texts/i18n'
 import { useMemberProfile } from '@/lib/profile/memberProfile'
@@ -30,16 +30,16 @@ test.each([
   ['followed members', () => <MemberPicker selected={new Set()} onToggle={jest.fn()} />],
   ['subscriptions', () => <SubscriptionsModal open onClose={jest.fn()} />],
 ])('offline, loading %s can be retried', (_, content) => {
-  render(content(), { wrapper: Phone })
+  render(content(), { wrapper: QueryWrapper })
   expect(screen.getByText(i18n.t('common:action.retry'))).toBeTruthy()
 })
 
 test('offline, members are not told that they have no rank', () => {
-  render(<Leaderboard />, { wrapper: Phone })
+  render(<Leaderboard />, { wrapper: QueryWrapper })
   expect(screen.queryByText(i18n.t('leaderboard:myRank.none'))).toBeNull()
 })
 
 test('offline, members still see their own profile', () => {
-  const { result } = renderHook(() => useMemberProfile('me'), { wrapper: Phone })
+  const { result } = renderHook(() => useMemberProfile('me'), { wrapper: QueryWrapper })
   expect(result.current.data?.id).toBe('me')
 })

@@ -32,5 +32,5 @@ export function isPostgresError(error: unknown): error is PostgresError {
 }
 
 /** Whether Postgres refused a value of the request, such as a string with a null character. */
-export const isUnfitValue = (error: unknown): error is PostgresError =>
+export const isInvalidValueError = (error: unknown): error is PostgresError =>
   isPostgresError(error) && error.code.startsWith('22')

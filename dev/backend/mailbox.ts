@@ -10,7 +10,7 @@ interface Mail {
   sentAt: string
 }
 
-const KEPT = 50
+const MAX_MAILS = 50
 
 const mailboxes = new WeakMap<Backend, Mail[]>()
 
@@ -24,7 +24,7 @@ function mailsOf(backend: Backend): Mail[] {
 export function deliverCode(backend: Backend, email: string, subject: string, code: string) {
   const mails = mailsOf(backend)
   mails.unshift({ email, subject, code, sentAt: new Date().toISOString() })
-  mails.length = Math.min(mails.length, KEPT)
+  mails.length = Math.min(mails.length, MAX_MAILS)
   console.log(`Mail to ${email}: ${subject} ${code}`)
 }
 

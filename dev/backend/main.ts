@@ -1,6 +1,6 @@
 import { parseArgs } from 'node:util'
 import { Database } from './database'
-import { openKept } from './keptDatabase'
+import { openPersistentDatabase } from './persistentDatabase'
 import { startServer } from './server'
 import { openWithScripts, snapshotOf } from './snapshots'
 import { anonKey, serviceKey } from './tokens'
@@ -51,10 +51,10 @@ async function main(): Promise<void> {
       ? await openWithScripts(values.sql)
       : values.memory
         ? await Database.open({ snapshot: await snapshotOf({ seeded, secret: SECRET }) })
-        : await openKept({ reset: values.reset, seeded, secret: SECRET })
+        : await openPersistentDatabase({ reset: values.reset, seeded, secret: SECRET })
   const server = await startServer({ db, secret: SECRET, port, isOpen: values.sql !== undefined })
-  if (values.sql === undefined) await moveAddresses(db, server.backend.baseUrl)
-  endWith(async () => {
+  if (values.sql === undefined) await updateImageUrls(db, server.backend.baseUrl)
+  onShutdown(async () => {
     await server.close()
     await db.close()
   })
@@ -62,7 +62,7 @@ async function main(): Promise<void> {
 }
 
 /** Updates the image URLs of catalog and announcements, which contain the backend's port. */
-async function moveAddresses(db: Database, baseUrl: string): Promise<void> {
+async function updateImageUrls(db: Database, baseUrl: string): Promise<void> {
   await db.asOwner(async (tx) => {
     for (const [table, column] of [
       ['catalog_items', 'official_image_url'],
@@ -91,7 +91,7 @@ Service key  ${keys.serviceKey}`)
 }
 
 /** Shuts down cleanly on Ctrl-C, on SIGTERM, and when the parent process has ended. */
-function endWith(close: () => Promise<void>): void {
+function onShutdown(close: () => Promise<void>): void {
   let isEnding = false
   const end = () => {
     if (isEnding) return

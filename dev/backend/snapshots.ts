@@ -46,7 +46,7 @@ export const schemaVersion = (): string => hashOf([ENGINE, ...schemaFiles()])
 /** A new empty database to which the files of a folder were applied. */
 export async function openWithScripts(folder: string): Promise<Database> {
   const files = sqlFilesIn(folder)
-  const snapshot = await keptSnapshot('empty', hashOf([ENGINE, PRELUDE]), async () => {
+  const snapshot = await cachedSnapshot('empty', hashOf([ENGINE, PRELUDE]), async () => {
     const db = await Database.open()
     await applySqlFiles(db, [PRELUDE])
     return db
@@ -64,7 +64,7 @@ export async function openWithScripts(folder: string): Promise<Database> {
 export async function snapshotOf(options: { seeded: boolean; secret: string }): Promise<Blob> {
   const seedFile = join(SEED, 'seed.ts')
   if (!options.seeded || !existsSync(seedFile)) {
-    return keptSnapshot('migrated', schemaVersion(), async () => {
+    return cachedSnapshot('migrated', schemaVersion(), async () => {
       console.log('Building the database from the migrations …')
       const db = await Database.open()
       await applySqlFiles(db, schemaFiles())
@@ -72,7 +72,7 @@ export async function snapshotOf(options: { seeded: boolean; secret: string }): 
     })
   }
   const version = hashOf([ENGINE, ...schemaFiles(), ...filesBelow(SEED)])
-  return keptSnapshot('seeded', version, async () => {
+  return cachedSnapshot('seeded', version, async () => {
     const snapshot = await snapshotOf({ ...options, seeded: false })
     console.log('Filling the database with the demo community …')
     const db = await Database.open({ snapshot })
@@ -96,7 +96,7 @@ const DAY = 86_400_000
 const isOld = (file: string) => Date.now() - statSync(file).mtimeMs > DAY
 
 /** Reads the snapshot of this version, or builds it and drops those of older versions. */
-async function keptSnapshot(
+async function cachedSnapshot(
   kind: 'empty' | 'migrated' | 'seeded',
   version: string,
   build: () => Promise<Database>,

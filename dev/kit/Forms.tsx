@@ -3,7 +3,7 @@ import { View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
-import { ChoiceChips, ManyChips } from '@/components/core/ChoiceChips'
+import { ChoiceChips, MultiChoiceChips } from '@/components/core/ChoiceChips'
 import { Field } from '@/components/core/Field'
 import { FormFields } from '@/components/core/FormFields'
 import { PhotoRow } from '@/components/core/PhotoRow'
@@ -13,7 +13,7 @@ import { SwitchRow } from '@/components/core/SwitchRow'
 import { TextDialog } from '@/components/core/TextDialog'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { ntd, wholeNumber } from '@/lib/core/texts/money'
+import { ntd, parsePositiveInteger } from '@/lib/core/texts/money'
 import {
   countyLabel,
   PAYMENT_METHODS,
@@ -46,7 +46,7 @@ export function Forms() {
     add: (fresh) => setPhotos((list) => [...list, ...fresh]),
   })
 
-  const amount = wholeNumber(price)
+  const amount = parsePositiveInteger(price)
   const missing = [!photos.length && '照片', !amount && '價格'].filter(Boolean)
   return (
     <Section title="Forms">
@@ -71,7 +71,7 @@ export function Forms() {
             clearable
             scrolls
           />
-          <ManyChips
+          <MultiChoiceChips
             label="付款方式（可複選）"
             options={PAYMENT_METHODS}
             labelOf={paymentMethodLabel}

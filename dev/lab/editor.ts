@@ -164,12 +164,12 @@ export class RoomEditor {
     const { cabinet: id, furniture } = (group?.userData ?? {}) as Selection
     const cabinet = getCabinet(this.layout, id)
     if (!cabinet || this.selected.cabinet !== id) return id ? { cabinet: id } : { furniture }
-    const { o, d } = this.inCabinet(cabinet.id, ray)
+    const { o, d } = this.rayToCabinet(cabinet.id, ray)
     const hit = pickInCabinet(this.layout, cabinet, o, d)
     return { cabinet: id, ...(hit.kind === 'part' && { part: hit.part.id }) }
   }
 
-  private inCabinet(id: string, { ray }: Raycaster): { o: Triple; d: Triple } {
+  private rayToCabinet(id: string, { ray }: Raycaster): { o: Triple; d: Triple } {
     const group = this.view.groupOf(id)
     const origin = ray.origin.clone()
     const ahead = origin.clone().add(ray.direction)
@@ -233,7 +233,7 @@ export class RoomEditor {
   private dragPart(cabinetId: string, id: string, ray: Raycaster): Verdict {
     const cabinet = getCabinet(this.layout, cabinetId)
     if (!cabinet) return true
-    const { o, d } = this.inCabinet(cabinetId, ray)
+    const { o, d } = this.rayToCabinet(cabinetId, ray)
     const [top] = topCandidates(cabinet, o, d, new Set([id]))
     const [x, y, z] = top ? [top.x, top.y, top.z] : interiorPick(cabinet, o, d)
     const surface = top?.part.surface ?? surfaceBelow(cabinet, y)

@@ -104,7 +104,7 @@ export function furnitureSolids(type: FurnitureTypeId): Solid[] {
         return solid(box(lx - 0.02, lx + 0.02, 0, height, lz - 0.02, lz + 0.02), color)
       }),
     )
-  if (kind === 'wall') return wallSolids(type, w, d, h)
+  if (kind === 'wall') return wallItemSolids(type, w, d, h)
   switch (cat) {
     case 'rug':
       return [
@@ -198,7 +198,7 @@ export function furnitureSolids(type: FurnitureTypeId): Solid[] {
   }
 }
 
-function wallSolids(type: FurnitureTypeId, w: number, d: number, h: number): Solid[] {
+function wallItemSolids(type: FurnitureTypeId, w: number, d: number, h: number): Solid[] {
   const x = w / 2
   switch (type) {
     case 'wallclock':

@@ -24,7 +24,7 @@ export function signIn({ id, client }: Member) {
 }
 
 /** The `wrapper` of hooks and widgets that read the backend. */
-export const Phone = ({ children }: { children: ReactNode }) => (
+export const QueryWrapper = ({ children }: { children: ReactNode }) => (
   <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
 )
 
@@ -36,7 +36,7 @@ export const reconnect = () => {
 }
 
 /** Until `reconnect()`, requests to some URLs fail: before they arrive, or on the way back. */
-export function cutLine(...cuts: (readonly [address: string, at: 'request' | 'reply'])[]) {
+export function failRequests(...cuts: (readonly [address: string, at: 'request' | 'reply'])[]) {
   globalThis.fetch = async (input, init) => {
     const at = cuts.find(([address]) => String(input).includes(address))?.[1]
     if (at === 'request') throw lost()
@@ -47,7 +47,7 @@ export function cutLine(...cuts: (readonly [address: string, at: 'request' | 're
 }
 
 /** The next writes to a URL reach the backend, but their responses are lost. */
-export function loseReply(address: string, times = 1) {
+export function dropResponses(address: string, times = 1) {
   let lostSoFar = 0
   globalThis.fetch = async (input, init) => {
     const reply = await connected(input, init)

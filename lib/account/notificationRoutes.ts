@@ -49,15 +49,15 @@ export type NotificationCategory = 'official' | 'general'
 
 export type NotificationRoute = Extract<Href, object>
 
-type Router = (payload: NotificationPayloadRecord) => NotificationRoute | null
+type RouteBuilder = (payload: NotificationPayloadRecord) => NotificationRoute | null
 
 const detail =
-  (pathname: string, field: string): Router =>
+  (pathname: string, field: string): RouteBuilder =>
   ({ [field]: id }) =>
     typeof id === 'string' ? ({ pathname, params: { id } } as NotificationRoute) : null
 
 const page =
-  (pathname: string): Router =>
+  (pathname: string): RouteBuilder =>
   () =>
     ({ pathname }) as NotificationRoute
 
@@ -70,7 +70,7 @@ const wishedListing = detail('/listings/[id]', 'listing_id')
 const contest = detail('/contests/[id]', 'contest_id')
 const contestResults = detail('/contests/[id]/results', 'contest_id')
 
-const ROUTERS: Record<NotificationType, Router> = {
+const ROUTE_BUILDERS: Record<NotificationType, RouteBuilder> = {
   like: post,
   comment: post,
   new_post: post,
@@ -97,14 +97,15 @@ const ROUTERS: Record<NotificationType, Router> = {
     (CONTEST_RESULT_EVENTS.has(payload.event) ? contestResults : contest)(payload),
 }
 
-export const isKnownType = (type: string): type is NotificationType => Object.hasOwn(ROUTERS, type)
+export const isKnownType = (type: string): type is NotificationType =>
+  Object.hasOwn(ROUTE_BUILDERS, type)
 
 /** The screen that shows what a notification is about; null when it has none. */
 export function notificationRoute(
   type: string,
   payload?: NotificationPayloadRecord | null,
 ): NotificationRoute | null {
-  return isKnownType(type) ? ROUTERS[type](payload ?? {}) : null
+  return isKnownType(type) ? ROUTE_BUILDERS[type](payload ?? {}) : null
 }
 
 export function notificationCategory(type: string): NotificationCategory {

@@ -4,14 +4,16 @@
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { cutLine, Phone, reconnect, signIn } from '@/dev/testing/phone'
+import { failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
 import { useMarkRead, useNotifications } from '@/lib/account/notifications'
 import { queryClient } from '@/lib/core/queryClient'
 import { follow, newMembers, type Member } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
-let mockIsWatched = true
-jest.mock('@/lib/core/screens/watched', () => ({ useWatched: () => mockIsWatched }))
+let mockIsVisible = true
+jest.mock('@/lib/core/screens/screenVisibility', () => ({
+  useIsScreenVisible: () => mockIsVisible,
+}))
 
 let backend: TestBackend
 let member: Member, fan: Member
@@ -27,15 +29,15 @@ afterAll(async () => {
 
 test('a failed list loads when the member returns, and shows what is marked as read', async () => {
   await follow(fan, member).throwOnError()
-  cutLine(['/notifications', 'request'])
+  failRequests(['/notifications', 'request'])
   const { result, rerender } = renderHook(
     () => ({ ...useNotifications('general', () => {}), marking: useMarkRead() }),
-    { wrapper: Phone },
+    { wrapper: QueryWrapper },
   )
   await waitFor(() => expect(result.current.query.isError).toBe(true))
   reconnect()
 
-  for (mockIsWatched of [false, true]) rerender({})
+  for (mockIsVisible of [false, true]) rerender({})
   await waitFor(() => expect(result.current.counts).toEqual({ general: 1, official: 0 }))
   await waitFor(() => expect(result.current.query.data).toHaveLength(1))
   const [notice] = result.current.query.data!

@@ -1,7 +1,12 @@
 import { useEffect } from 'react'
 
 import { chatKey } from '@/lib/chat/inbox'
-import { appendMessage, messageComes, patchMessage, refreshMessages } from '@/lib/chat/messageList'
+import {
+  appendMessage,
+  appendResponse,
+  patchMessage,
+  refreshMessages,
+} from '@/lib/chat/messageList'
 import { fetchMessage } from '@/lib/chat/messages'
 import type { Tables } from '@/lib/core/backend/database.types'
 import { supabase } from '@/lib/core/backend/supabase'
@@ -17,7 +22,7 @@ function hear(message: MessageRow): void {
     appendMessage({ ...message, posts: null, listings: null, wanted_posts: null, reply_to: null })
     return
   }
-  messageComes(conversation_id, fetchMessage(id)).catch((error: unknown) => {
+  appendResponse(conversation_id, fetchMessage(id)).catch((error: unknown) => {
     console.warn('[chat] realtime insert 單筆補抓失敗，退回整把 invalidate', rawErrorMessage(error))
     void refreshMessages(conversation_id)
   })

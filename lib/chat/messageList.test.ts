@@ -4,7 +4,7 @@ import { chatKey } from '@/lib/chat/inbox'
 import {
   appendMessage,
   findMessage,
-  messageComes,
+  appendResponse,
   messagesQuery,
   patchMessage,
   readOlder,
@@ -100,7 +100,7 @@ async function play(seed: number): Promise<string[]> {
 
   const takeLater = ({ id }: ChatMessage) => {
     onTheirWay++
-    void messageComes(
+    void appendResponse(
       room,
       request(() => stored.get(id)!),
     ).finally(() => onTheirWay--)

@@ -88,7 +88,7 @@ async function reading(
 }
 
 /** Adds a message to the list once its request has returned it: an own one, or one with a card. */
-export async function messageComes(
+export async function appendResponse(
   conversationId: string,
   request: Promise<ChatMessage>,
 ): Promise<void> {

@@ -14,7 +14,7 @@ interface Outgoing {
   text: string
   replyTo: ChatMessage | null
   /** True if it failed and is in the field again, although the backend may have stored it. */
-  isBack?: boolean
+  isRestored?: boolean
 }
 
 /** Everything that is typed in a conversation and not yet a message. */
@@ -59,7 +59,7 @@ export const typed =
   (text) => {
     // Emptying the field drops a failed text: if the same words are typed again, they are a new
     // message.
-    const isDone = !text.editing && !input.trim() && text.outgoing?.isBack
+    const isDone = !text.editing && !input.trim() && text.outgoing?.isRestored
     return { ...text, input, outgoing: isDone ? null : text.outgoing }
   }
 
@@ -109,11 +109,11 @@ export const sendingFailed =
   (sendKey: string, isMissing = false): Step =>
   (text) => {
     const { outgoing } = text
-    if (outgoing?.sendKey !== sendKey || outgoing.isBack) return text
+    if (outgoing?.sendKey !== sendKey || outgoing.isRestored) return text
     return {
       ...withOwnText(text, (own) => restoreFailedText(own, outgoing.text)),
       replyTo: text.replyTo ?? (text.editing ? null : outgoing.replyTo),
-      outgoing: isMissing ? null : { ...outgoing, isBack: true },
+      outgoing: isMissing ? null : { ...outgoing, isRestored: true },
     }
   }
 
@@ -124,15 +124,17 @@ export const sendingDone =
     const { outgoing } = text
     if (outgoing?.sendKey !== sendKey) return text
     const done = { ...text, outgoing: null }
-    return outgoing.isBack ? withOwnText(done, (own) => withoutSentText(own, outgoing.text)) : done
+    return outgoing.isRestored
+      ? withOwnText(done, (own) => withoutSentText(own, outgoing.text))
+      : done
   }
 
 /** The draft to store on the phone. It includes a text that is being sent. */
 function draftToPersist({ input, aside, editing, outgoing }: RoomText): ChatDraft {
   const own = editing ? aside : input
   if (!outgoing) return { text: own }
-  const { sendKey, text, isBack } = outgoing
-  return { text: isBack ? own : restoreFailedText(own, text), sending: { sendKey, text } }
+  const { sendKey, text, isRestored } = outgoing
+  return { text: isRestored ? own : restoreFailedText(own, text), sending: { sendKey, text } }
 }
 
 const draftRead =
@@ -146,7 +148,7 @@ const draftRead =
       ...text,
       hasDraft: true,
       input: draft.text,
-      outgoing: sending ? { ...sending, replyTo: null, isBack: true } : null,
+      outgoing: sending ? { ...sending, replyTo: null, isRestored: true } : null,
     }
   }
 

@@ -1,4 +1,4 @@
-import { inGroupOrder, type GroupMember } from '@/lib/chat/groups'
+import { sortMembers, type GroupMember } from '@/lib/chat/groups'
 import { activityTime, inboxAvatarKind } from '@/lib/chat/inbox'
 import { inviteCode } from '@/lib/chat/joining'
 import { bodyLine, messageTime } from '@/lib/chat/messages'
@@ -15,7 +15,7 @@ test('a group lists its owner, then its members by time, then those only invited
     member('owner', '2026-01-05'),
     member('early', '2026-01-02'),
   ]
-  const order = inGroupOrder({ owner_id: 'owner', conversation_members })
+  const order = sortMembers({ owner_id: 'owner', conversation_members })
   expect(order.map(({ user_id }) => user_id)).toEqual(['owner', 'early', 'late', 'invited'])
 })
 

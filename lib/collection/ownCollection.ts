@@ -21,7 +21,7 @@ export function assertCollectionOwner(uid: string): void {
  * must pass their `signal` on. Otherwise, a component that is opened again would wait for the
  * request of the closed one, which fails.
  */
-export function useOwnCollection(uid: string) {
+export function useRunAsOwner(uid: string) {
   const begin = useAuthOperation('member')
   return async <Result>(work: (operation: AuthOperation) => Promise<Result>): Promise<Result> => {
     const operation = begin(uid)

@@ -3,7 +3,7 @@ import { useInfiniteQuery, useQueries } from '@tanstack/react-query'
 import type { CoverCandidate } from '@/lib/collection/catalogCover'
 import { supabase } from '@/lib/core/backend/supabase'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { postLists } from '@/lib/post/postCache'
 import { postCover } from '@/lib/post/savedPosts'
 
@@ -82,5 +82,5 @@ export const useWholeShowcase = (versionIds: readonly string[]) =>
     initialPageParam: null as Cursor | null,
     getNextPageParam: ({ next }) => next,
     select: ({ pages }) => pages.flatMap(({ posts }) => posts),
-    ...KEEPS_ITS_PLACE,
+    ...STABLE_LIST_OPTIONS,
   })

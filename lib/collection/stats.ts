@@ -3,7 +3,7 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { collectionStatsKey } from '@/lib/collection/itemReads'
 import { COLLECTION_TABS } from '@/lib/collection/items'
 import type { CollectionStatus } from '@/lib/collection/items'
-import { useOwnCollection } from '@/lib/collection/ownCollection'
+import { useRunAsOwner } from '@/lib/collection/ownCollection'
 import type { Database } from '@/lib/core/backend/database.types'
 import { useFeatureFlag } from '@/lib/core/backend/featureFlags'
 import { labelOf } from '@/lib/core/categories/categoryStore'
@@ -127,7 +127,7 @@ async function fetchStatsRows(
 }
 
 export function useCollectionStats(uid: string) {
-  const asOwner = useOwnCollection(uid)
+  const asOwner = useRunAsOwner(uid)
   const countsInBackend = useFeatureFlag('collection_stats_rpc')
   return useQuery({
     queryKey: [...collectionStatsKey(uid), countsInBackend],

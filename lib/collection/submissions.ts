@@ -67,7 +67,7 @@ export function submissionRow(form: SubmissionForm) {
 }
 
 /** If the catalog has a product of that name, asks the member whether to send it all the same. */
-async function isMeant(name: string): Promise<boolean> {
+async function confirmIfDuplicate(name: string): Promise<boolean> {
   const { data, error } = await supabase.rpc('check_catalog_name', { p_name: name })
   // If the check fails, the product is sent: the reviewers notice duplicates, too.
   if (error) console.warn('check_catalog_name failed', error)
@@ -104,7 +104,8 @@ export function useSubmission(memberUid: string | undefined, onSent: () => void)
     mutationFn: async (form: SubmissionForm) => {
       const isProduct = form.category !== SUGGEST
       if (!isUnanswered) assertOnline()
-      if (isProduct && !isUnanswered && !(await isMeant(submissionRow(form).name))) return false
+      if (isProduct && !isUnanswered && !(await confirmIfDuplicate(submissionRow(form).name)))
+        return false
       await send(form, requireMember(memberUid))
       return true
     },

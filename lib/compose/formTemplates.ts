@@ -59,7 +59,7 @@ export function useFormTemplates({ composeForm, isLocked }: FormTemplatesOptions
       shelves: shelves.shelves.map(({ id }) => id),
       scales: SCALES,
     })
-    const notices = applyNotices(result)
+    const notices = leftOutNotices(result)
     if (!result.changed) {
       setApplied(null)
       return Alert.alert(
@@ -114,7 +114,7 @@ export type FormTemplates = ReturnType<typeof useFormTemplates>
 
 type LeftOut = Omit<TemplateApplyResult, 'form' | 'changed'>
 
-function applyNotices(result: LeftOut): string[] {
+function leftOutNotices(result: LeftOut): string[] {
   const { droppedCategories, unverifiedCategories, droppedScale, droppedShelves } = result
   const notice = (
     key: 'droppedCategories' | 'unverifiedCategories' | 'droppedShelves',

@@ -3,7 +3,7 @@ import { Alert } from 'react-native'
 import { resetCelebrations } from '@/lib/compose/celebrations'
 import { EMPTY_FORM } from '@/lib/compose/composeForm'
 import type { PublishOutcome } from '@/lib/compose/publish'
-import { tellOutcome, type PublishScreen } from '@/lib/compose/publishOutcome'
+import { showOutcome, type PublishScreen } from '@/lib/compose/publishOutcome'
 import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
@@ -46,7 +46,7 @@ function tell(outcome: PublishOutcome, now: typeof STAYED) {
     leave: jest.fn(() => false),
     opensShareSheet: () => false,
   }
-  tellOutcome(outcome, screen)
+  showOutcome(outcome, screen)
   return screen
 }
 

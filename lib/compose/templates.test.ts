@@ -2,7 +2,7 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
-import { loseReply } from '@/dev/testing/phone'
+import { dropResponses } from '@/dev/testing/phone'
 import { MAX_TEMPLATES, type PostTemplateFields } from '@/lib/compose/templateRules'
 import { saveTemplate, templateSummary } from '@/lib/compose/templates'
 import type { AuthOperation } from '@/lib/core/session/authOperation'
@@ -84,7 +84,7 @@ test('a save that is sent twice creates one template', async () => {
 })
 
 test('a template that is stored counts as saved, even if every response was lost', async () => {
-  loseReply('/post_templates', 2)
+  dropResponses('/post_templates', 2)
   expect(await save('Unheard')).toBe('created')
   expect(await stored()).toHaveLength(1)
 })

@@ -14,7 +14,7 @@ import {
   type Fields,
 } from '@/lib/contests/reply'
 import { pickText, type I18nTextRecord } from '@/lib/contests/texts'
-import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 
 type ContentField = 'name' | 'theme' | 'description' | 'reminder'
 
@@ -227,7 +227,7 @@ const HISTORY_PAGE_SIZE = 20
 /** Past contests, the latest first. */
 export const contestHistoryQuery = (isGuest: boolean) =>
   infiniteQueryOptions({
-    ...KEEPS_ITS_PLACE,
+    ...STABLE_LIST_OPTIONS,
     queryKey: [`contest-history${audience(isGuest)}`],
     queryFn: async ({ pageParam }) =>
       parseHistoryPage(

@@ -21,7 +21,7 @@ import {
   readEntry,
   releaseEntry,
   searchTermOf,
-  spentParams,
+  paramsToRemove,
   type DiscoverParams,
   type DiscoverState,
 } from '@/lib/feed/discoverState'
@@ -50,7 +50,7 @@ export function useDiscoverControls() {
   const control = (changes: Partial<DiscoverState>) =>
     setState((current) => ({ ...releaseEntry(current), ...changes }))
 
-  useSpentParamsRemoved(spentParams(params, entry, state))
+  useRemoveParams(paramsToRemove(params, entry, state))
   const backToPost = useWayBack(entry, state.backPostId, (backPostId) => update({ backPostId }))
 
   return {
@@ -88,7 +88,7 @@ export function useDiscoverControls() {
 
 export type DiscoverControls = ReturnType<typeof useDiscoverControls>
 
-function useSpentParamsRemoved(spent: readonly string[]) {
+function useRemoveParams(spent: readonly string[]) {
   const navigation = useNavigation<{ setParams: (params: DiscoverParams) => void }>()
   const isFocused = useIsFocused()
   // Runs after every render until they are gone: while a deep link opens the app, its screens can't

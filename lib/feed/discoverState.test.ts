@@ -6,7 +6,7 @@ import {
   readEntry,
   releaseEntry,
   searchTermOf,
-  spentParams,
+  paramsToRemove,
   type DiscoverParams,
   type DiscoverState,
 } from '@/lib/feed/discoverState'
@@ -70,11 +70,11 @@ test('a category waits until the category list is loaded, and then counts as cho
 test('the same chip takes effect again only after a control has been used', () => {
   const params = { category: 'figma' }
   const entered = enter(params)
-  expect(spentParams(params, readEntry(params), entered)).toEqual([])
+  expect(paramsToRemove(params, readEntry(params), entered)).toEqual([])
 
   const sorted: DiscoverState = { ...releaseEntry(entered), sort: 'new' }
   expect(enter(params, sorted).sort).toBe('new')
-  expect(spentParams(params, readEntry(params), sorted)).toEqual(['category'])
+  expect(paramsToRemove(params, readEntry(params), sorted)).toEqual(['category'])
   expect(enter(params, enter({}, sorted)).sort).toBe('random')
 })
 
@@ -87,7 +87,7 @@ test.each<[DiscoverParams, string[]]>([
   [{ pick: 'category' }, ['pick']],
   [{ scale: 'huge' }, ['scale']],
 ])('of the parameters %j, these are removed: %j', (params, gone) => {
-  expect(spentParams(params, readEntry(params), enter(params))).toEqual(gone)
+  expect(paramsToRemove(params, readEntry(params), enter(params))).toEqual(gone)
 })
 
 test('a category picked after the home card opened the picker is marked as such once', () => {

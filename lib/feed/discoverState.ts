@@ -140,7 +140,7 @@ export function applyEntry(
 }
 
 /** The parameters to remove from the route, so that the same ones take effect when sent again. */
-export function spentParams(
+export function paramsToRemove(
   params: DiscoverParams,
   entry: RouteEntry,
   { entryActive, pendingCategory }: DiscoverState,

@@ -23,7 +23,7 @@ import {
   fetchExplorePage,
   fetchFollowingPage,
   nextFeedCursor,
-  readOpeningFeed,
+  prefetchOpeningFeed,
   type FeedCursor,
 } from '@/lib/feed/feedPaging'
 import { fetchGuestBotPosts, fetchGuestNormalPage } from '@/lib/feed/guestFeed'
@@ -213,11 +213,11 @@ describe('the home feed', () => {
     // A guest who signs in on the home screen may have shuffled it: the next pages would not match.
     signIn(null)
     requests.length = 0
-    await readOpeningFeed(reader.id)
+    await prefetchOpeningFeed(reader.id)
     expect(requests).toEqual([])
 
     useSessionStore.setState({ loading: true })
-    await readOpeningFeed(reader.id)
+    await prefetchOpeningFeed(reader.id)
     signIn(reader)
     const opening = { current: OPENING_SEED }
     const { result, unmount } = renderHook(
@@ -232,7 +232,7 @@ describe('the home feed', () => {
     requests.length = 0
 
     useSessionStore.setState({ loading: true })
-    await readOpeningFeed(reader.id)
+    await prefetchOpeningFeed(reader.id)
     expect(requests).toEqual([])
   })
 

@@ -85,7 +85,7 @@ const CARDS_AHEAD = 4
  * Returns a function that prefetches what the reader may look at next: the second pictures of the
  * cards in view, and the first pictures of the cards below.
  */
-export function usePicturesAhead(posts: readonly PostRecord[]) {
+export function usePrefetchPictures(posts: readonly PostRecord[]) {
   const listed = useLatestRef(posts)
   return (inView: readonly ViewToken<PostRecord>[]) => {
     const next = (inView.at(-1)?.index ?? -1) + 1

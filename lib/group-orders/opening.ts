@@ -8,7 +8,7 @@ import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { succeeds } from '@/lib/core/succeeds'
 import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { wholeNumber } from '@/lib/core/texts/money'
+import { parsePositiveInteger } from '@/lib/core/texts/money'
 import type { OrderForm } from '@/lib/group-orders/orderForm'
 import { refreshOrderLists } from '@/lib/group-orders/orders'
 import { setTrustGate } from '@/lib/market/trustGate'
@@ -64,10 +64,10 @@ export const GROUP_ORDER: FormKind<OrderForm, OrderCall, string> = {
       const { storage_path } = await upload(item.image!, `${stamp}_${i}`)
       items.push({
         title: item.title.trim(),
-        unit_price: wholeNumber(item.price.trim()),
+        unit_price: parsePositiveInteger(item.price.trim()),
         catalog_item_id: item.cat?.id ?? null,
-        max_qty: wholeNumber(item.maxQty.trim()),
-        per_person_limit: wholeNumber(item.perPersonLimit.trim()),
+        max_qty: parsePositiveInteger(item.maxQty.trim()),
+        per_person_limit: parsePositiveInteger(item.perPersonLimit.trim()),
         image_path: storage_path,
       })
     }
@@ -91,7 +91,7 @@ export const GROUP_ORDER: FormKind<OrderForm, OrderCall, string> = {
       p_items: items,
       p_description_image_paths: overview,
       p_scale: form.orderScale,
-      p_max_qty: wholeNumber(form.maxQty.trim()),
+      p_max_qty: parsePositiveInteger(form.maxQty.trim()),
     }
   },
   store: (order) => supabase.rpc('create_group_order_with_items', order),

@@ -1,7 +1,7 @@
 import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { i18n } from '@/lib/core/texts/i18n'
-import { wholeNumber } from '@/lib/core/texts/money'
+import { parsePositiveInteger } from '@/lib/core/texts/money'
 import { GROUP_ORDER_MAX_ITEMS } from '@/lib/group-orders/orders'
 import type { ImportedGroupOrderDraft } from '@/lib/group-orders/textParser'
 
@@ -96,11 +96,11 @@ export function mapFormPhotos<Part extends Partial<OrderForm>>(
 }
 
 /** Whether a text is a valid limit. An empty text means that there is none. */
-const isLimit = (text: string) => !text.trim() || wholeNumber(text.trim()) !== null
+const isLimit = (text: string) => !text.trim() || parsePositiveInteger(text.trim()) !== null
 
 export const itemValid = (item: FormItem): boolean =>
   !!item.title.trim() &&
-  wholeNumber(item.price.trim()) !== null &&
+  parsePositiveInteger(item.price.trim()) !== null &&
   !!item.image &&
   isLimit(item.maxQty) &&
   isLimit(item.perPersonLimit)

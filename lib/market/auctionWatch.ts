@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import { supabase } from '@/lib/core/backend/supabase'
 import { useNowUntil } from '@/lib/core/clock'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
-import { useWatched } from '@/lib/core/screens/watched'
+import { useIsScreenVisible } from '@/lib/core/screens/screenVisibility'
 import { auctionKey, auctionPollState, type AuctionRecord } from '@/lib/market/auctions'
 
 /** The best bids of an auction, for its page. */
@@ -23,7 +23,7 @@ type Summary = Pick<
 const knownAuction = (id: string) => queryClient.getQueryData<AuctionRecord | null>(auctionKey(id))
 
 /** Merges fresh values into the cached auction, and refetches its bids if there are new ones. */
-function noteNews(id: string, news: Summary) {
+function mergeAuctionUpdate(id: string, news: Summary) {
   const known = knownAuction(id)
   if (!known) return
   queryClient.setQueryData<AuctionRecord>(auctionKey(id), { ...known, ...news })
@@ -59,7 +59,7 @@ const LAST_LOOK_MS = 10_000
  */
 export function useAuctionWatch({ id, ...auction }: AuctionRecord) {
   const now = useNowUntil(auction.ends_at)
-  const isWatched = useWatched()
+  const isVisible = useIsScreenVisible()
   const { phase, poll, intervalMs } = auctionPollState(auction, now)
   useQuery({
     queryKey: summaryKey(id),
@@ -72,10 +72,10 @@ export function useAuctionWatch({ id, ...auction }: AuctionRecord) {
         .single()
         .throwOnError()
       // Not during rendering: the first render gets the cached response of an earlier visit.
-      noteNews(id, data)
+      mergeAuctionUpdate(id, data)
       return data
     },
-    enabled: poll && isWatched,
+    enabled: poll && isVisible,
     refetchInterval: intervalMs,
     staleTime: 0,
   })
@@ -89,8 +89,8 @@ export function useAuctionWatch({ id, ...auction }: AuctionRecord) {
 
   // On return from another screen or app, the member must not bid on outdated values.
   useEffect(() => {
-    if (!isWatched) return () => void refreshAuction(id)
-  }, [id, isWatched])
+    if (!isVisible) return () => void refreshAuction(id)
+  }, [id, isVisible])
 
   return { now, phase }
 }

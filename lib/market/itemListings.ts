@@ -3,7 +3,7 @@ import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { supabase } from '@/lib/core/backend/supabase'
 import { firstImage } from '@/lib/core/images/imageAddresses'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { useReader } from '@/lib/core/session/session'
 import {
   fetchPublicListings,
@@ -122,6 +122,6 @@ export function useAllItemListings(catalogItemId: string, versionIds: readonly s
     getNextPageParam: ({ next }) => next,
     select: ({ pages }) => pages.flatMap(({ rows }) => rows),
     enabled: !!reader,
-    ...KEEPS_ITS_PLACE,
+    ...STABLE_LIST_OPTIONS,
   })
 }

@@ -1,4 +1,9 @@
-import { followListing, formOf, listingDiff, type EditedListing } from '@/lib/market/listingEdit'
+import {
+  mergeStoredChanges,
+  formOf,
+  listingDiff,
+  type EditedListing,
+} from '@/lib/market/listingEdit'
 
 const listing = (changes: Partial<EditedListing>, ...photos: string[]): EditedListing => ({
   id: 'listing',
@@ -28,21 +33,23 @@ test('two phones edit one listing: each keeps what the other changed', () => {
   const form = { ...formOf(opened), price: '450', photos: [c!, { uri: 'new' }, a!, b!] }
   const theirs = listing({ price: 900, description: 'New', negotiable: false }, 'a', 'c', 'd')
 
-  const followed = followListing(form, opened, theirs, new Map())
+  const followed = mergeStoredChanges(form, opened, theirs, new Map())
   expect(pathsOf(followed)).toEqual(['c', 'new', 'a', 'd'])
   // Both changed the price: the diff starts from the other phone's price.
   expect(listingDiff(theirs, followed)).toEqual([
     { field: 'price', before: 900, after: 450 },
     { field: 'images', before: 3, after: 4 },
   ])
-  expect(listingDiff(theirs, followListing(formOf(opened), opened, theirs, new Map()))).toEqual([])
+  expect(
+    listingDiff(theirs, mergeStoredChanges(formOf(opened), opened, theirs, new Map())),
+  ).toEqual([])
 })
 
 test('an unanswered save that was stored leaves nothing to save, and can be reverted', () => {
   const opened = listing({}, 'a')
   const form = { ...formOf(opened), price: '300', photos: [{ uri: 'new' }] }
   const stored = listing({ price: 300 }, 'sent')
-  const followed = followListing(form, opened, stored, new Map([['new', 'sent']]))
+  const followed = mergeStoredChanges(form, opened, stored, new Map([['new', 'sent']]))
   expect(listingDiff(stored, followed)).toEqual([])
   expect(listingDiff(stored, { ...followed, price: '500' })).toHaveLength(1)
 })

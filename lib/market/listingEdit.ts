@@ -6,7 +6,7 @@ import { assertNoConflict } from '@/lib/core/forms/conflicts'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { usePhotoPicks } from '@/lib/core/images/photoPicks'
-import { wholeNumber } from '@/lib/core/texts/money'
+import { parsePositiveInteger } from '@/lib/core/texts/money'
 import { normalizeDisclosures, type ConditionValue } from '@/lib/market/condition'
 import { LISTING_MAX_IMAGES, type ListingField } from '@/lib/market/listings'
 
@@ -29,7 +29,7 @@ export async function fetchEditedListing(id: string, signal = new AbortControlle
 /** A listing as the edit form loads it. */
 export type EditedListing = Awaited<ReturnType<typeof fetchEditedListing>>
 
-export const editedListing = (id: string) =>
+export const editedListingQuery = (id: string) =>
   queryOptions({
     queryKey: ['listing-edit', id],
     queryFn: ({ signal }) => fetchEditedListing(id, signal),
@@ -37,7 +37,7 @@ export const editedListing = (id: string) =>
 
 /** Refetches the listing whenever the form opens: cached values could bring back an old price. */
 export function useEditedListing(id: string) {
-  const query = useQuery({ ...editedListing(id), refetchOnMount: 'always' })
+  const query = useQuery({ ...editedListingQuery(id), refetchOnMount: 'always' })
   const [isFresh, setFresh] = useState(false)
   if (!isFresh && query.isSuccess && query.isFetchedAfterMount) setFresh(true)
   return { query, listing: isFresh ? query.data : undefined }
@@ -77,7 +77,7 @@ export const formOf = (listing: EditedListing): ListingEditForm => ({
 
 /** The form's values, keyed by the columns of `listings`. */
 export const valuesOf = (form: ListingEditForm) => ({
-  price: wholeNumber(form.price),
+  price: parsePositiveInteger(form.price),
   negotiable: form.negotiable,
   authenticity: form.authenticity,
   opened_state: form.openedState,
@@ -117,7 +117,7 @@ export function listingDiff(listing: EditedListing, form: ListingEditForm): Chan
 }
 
 export const canSave = (form: ListingEditForm): boolean =>
-  !!wholeNumber(form.price) &&
+  !!parsePositiveInteger(form.price) &&
   form.methods.length > 0 &&
   (!form.methods.includes('meetup') || !!form.area) &&
   form.photos.length > 0
@@ -173,7 +173,7 @@ export function assertSeen(
  * Updates an open form after its listing was refetched, since it may have been changed on another
  * phone. The seller's own changes stay; all other fields take the new values.
  */
-export function followListing(
+export function mergeStoredChanges(
   form: ListingEditForm,
   from: EditedListing,
   to: EditedListing,
@@ -210,7 +210,7 @@ export function useListingEditForm(listing: EditedListing) {
   const [known, setKnown] = useState(listing)
   if (listing !== known) {
     setKnown(listing)
-    setForm(followListing(form, known, listing, memory.uploaded))
+    setForm(mergeStoredChanges(form, known, listing, memory.uploaded))
   }
   const noteShown = useEffectEvent(() => noteSeen(form, memory))
   useEffect(() => noteShown(), [known])

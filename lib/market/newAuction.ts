@@ -12,7 +12,7 @@ import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { succeeds } from '@/lib/core/succeeds'
 import { i18n } from '@/lib/core/texts/i18n'
-import { wholeNumber } from '@/lib/core/texts/money'
+import { parsePositiveInteger } from '@/lib/core/texts/money'
 import { OPEN_AUCTIONS_KEY, OWN_AUCTIONS_KEY } from '@/lib/market/auctionLists'
 import { setTrustGate } from '@/lib/market/trustGate'
 
@@ -62,8 +62,8 @@ export const emptyAuction = (now: number): AuctionForm => ({
 export function missingInAuction(form: AuctionForm, now: number): string | null {
   const missing = [
     !form.title.trim() && i18n.t('auction:create.missing.title'),
-    !wholeNumber(form.startPrice) && i18n.t('auction:create.missing.startPrice'),
-    !wholeNumber(form.minIncrement) && i18n.t('auction:create.missing.minIncrement'),
+    !parsePositiveInteger(form.startPrice) && i18n.t('auction:create.missing.startPrice'),
+    !parsePositiveInteger(form.minIncrement) && i18n.t('auction:create.missing.minIncrement'),
     !form.methods.length && i18n.t('auction:create.missing.payment'),
     !form.photos.length && i18n.t('auction:create.missing.photo'),
     form.endsAt.getTime() <= now && i18n.t('auction:create.missing.endsAt'),
@@ -88,8 +88,8 @@ export const AUCTION: FormKind<AuctionForm, CallOf<'create_auction_with_images'>
       p_catalog_item_id: form.product?.id ?? null,
       p_title: form.title.trim(),
       p_description: form.description.trim() || null,
-      p_start_price: wholeNumber(form.startPrice),
-      p_min_increment: wholeNumber(form.minIncrement),
+      p_start_price: parsePositiveInteger(form.startPrice),
+      p_min_increment: parsePositiveInteger(form.minIncrement),
       p_anti_snipe_minutes: form.extension || null,
       p_payment_methods: form.methods,
       p_payment_note: form.paymentNote.trim() || null,

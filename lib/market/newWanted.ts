@@ -12,7 +12,7 @@ import { useReplaceScreen } from '@/lib/core/screens/replaceScreen'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { rawErrorMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
-import { wholeNumber } from '@/lib/core/texts/money'
+import { parsePositiveInteger } from '@/lib/core/texts/money'
 import { isMarketGateRefusal } from '@/lib/market/eligibility'
 import { refreshWanted } from '@/lib/market/wanted'
 
@@ -50,7 +50,7 @@ export const canMeet = ({ methods }: Pick<WantedForm, 'methods'>) => methods.inc
 export function missingInWanted(form: WantedForm, isEligible: boolean): string | null {
   const missing = [
     !form.title.trim() && i18n.t('wanted:create.missing.title'),
-    !wholeNumber(form.budget) && i18n.t('wanted:create.missing.budget'),
+    !parsePositiveInteger(form.budget) && i18n.t('wanted:create.missing.budget'),
     !form.methods.length && i18n.t('wanted:create.missing.methods'),
     canMeet(form) && !form.area && i18n.t('wanted:create.missing.area'),
     !isEligible && i18n.t('wanted:create.missing.eligibility'),
@@ -71,7 +71,7 @@ export const WANTED: FormKind<WantedForm, WantedPost, string> = {
       catalog_item_id: form.product?.id ?? null,
       title: form.title.trim(),
       description: form.description.trim() || null,
-      budget: wholeNumber(form.budget),
+      budget: parsePositiveInteger(form.budget),
       budget_negotiable: form.negotiable,
       condition: form.condition,
       image_path: photo?.storage_path ?? null,

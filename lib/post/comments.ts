@@ -211,7 +211,7 @@ export function showPosted(postId: string, comment: CommentRecord): void {
 }
 
 /** Updates the comment count of a post at once, then refetches the post and its comments. */
-export function commentsChanged(postId: string, by: 1 | -1): void {
+export function updateCommentCount(postId: string, by: 1 | -1): void {
   patchCachedPost(postId, (post) => ({
     ...post,
     comment_count: Math.max(0, post.comment_count + by),
@@ -230,7 +230,7 @@ export function useDeleteComment(postId: string, onDeleted: (id: string) => void
     },
     onSuccess: (_, { id }) => {
       changeCached((comments) => comments.filter((comment) => comment.id !== id))
-      commentsChanged(postId, -1)
+      updateCommentCount(postId, -1)
       onDeleted(id)
     },
     onError: (error) => showFailure(i18n.t('post:delete.failed'), error),

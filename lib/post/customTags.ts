@@ -61,7 +61,7 @@ function multiWordCategoryHeads(caption: string | null | undefined): Set<string>
   )
 }
 
-function namesCategory(tag: string): boolean {
+function isCategoryName(tag: string): boolean {
   const name = norm(tag)
   return (
     resolveHashtagToCategory(tag) !== null ||
@@ -86,7 +86,7 @@ export function customTagsOf({ hashtags, categories, caption }: TaggedPost): str
         tag !== '' &&
         !chosen.has(norm(tag)) &&
         !heads.has(norm(tag)) &&
-        !namesCategory(tag),
+        !isCategoryName(tag),
     )
     .slice(0, MOST_CHIPS)
 }

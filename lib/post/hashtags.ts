@@ -131,7 +131,7 @@ export function useHashtagCategories(
     /** Call it before the next post in the same field: its hashtags must count again. */
     startAnew: () => handled.current.clear(),
     /** Ignores the hashtags of a restored caption: the member may have removed their categories. */
-    takeOver: (kept: string) =>
+    ignoreIn: (kept: string) =>
       extractTerminatedHashtags(kept).forEach((word) => handled.current.add(word)),
   }
 }

@@ -37,10 +37,10 @@ const isSame = (one: unknown, other: unknown) => hashKey([one]) === hashKey([oth
 export const isSameContent = (one: PostContent, other: PostContent) => isSame(one, other)
 
 /** What the form held when it opened, and then at each save: any of these saves may be stored. */
-export type Said = readonly [opened: PostContent, ...sent: PostContent[]]
+export type FormHistory = readonly [opened: PostContent, ...sent: PostContent[]]
 
 /** The fields that a form changes, including those that it changes back after a save. */
-const changesOf = (own: PostContent, said: Said): Partial<PostContent> =>
+const changesOf = (own: PostContent, said: FormHistory): Partial<PostContent> =>
   Object.fromEntries(
     (Object.keys(own) as (keyof PostContent)[])
       .filter((key) => said.some((content) => !isSame(content[key], own[key])))
@@ -48,7 +48,7 @@ const changesOf = (own: PostContent, said: Said): Partial<PostContent> =>
   )
 
 /** Like `changesOf`, but without the photos, since the photos of two devices are merged. */
-export function changedWords(own: PostContent, said: Said): Partial<PostContent> {
+export function changesWithoutPhotos(own: PostContent, said: FormHistory): Partial<PostContent> {
   const { p_images: _, ...words } = changesOf(own, said)
   return words
 }
@@ -57,7 +57,7 @@ export function changedWords(own: PostContent, said: Said): Partial<PostContent>
  * Merges a form with what is stored now. Fields that the form doesn't change keep their stored
  * value. Photos that were added elsewhere are kept in any case.
  */
-export function mergeContent(own: PostContent, said: Said, now: PostContent): PostContent {
+export function mergeContent(own: PostContent, said: FormHistory, now: PostContent): PostContent {
   const [opened] = said
   const changes = changesOf(own, said)
   if (!changes.p_images) return { ...now, ...changes }

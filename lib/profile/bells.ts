@@ -3,7 +3,7 @@ import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 import { showFailure } from '@/lib/core/alerts'
 import { supabase } from '@/lib/core/backend/supabase'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { KEEPS_ITS_PLACE } from '@/lib/core/lists/pagedList'
+import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -96,7 +96,7 @@ export function useBellList(isOpen: boolean) {
     getNextPageParam: (page) => page.nextCursor,
     select: ({ pages }) => pages.flatMap(({ members }) => members),
     enabled: isOpen && !!memberUid,
-    ...KEEPS_ITS_PLACE,
+    ...STABLE_LIST_OPTIONS,
   })
   const { mutate: switchOff } = useMutation({
     mutationFn: async (userId: string) => {

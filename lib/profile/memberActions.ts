@@ -8,7 +8,7 @@ import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { useBlocking, useIsBlocked } from '@/lib/profile/blocks'
 
 /** Opens the conversation with another member, unless the reader has left the screen by then. */
-export function useMessage(userId: string) {
+export function useOpenDm(userId: string) {
   const { t } = useTranslation('profile')
   const { memberUid } = useGuestMode()
   const navigation = useNavigation()

@@ -5,7 +5,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { cutLine, loseReply, Phone, reconnect, signIn } from '@/dev/testing/phone'
+import { failRequests, dropResponses, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -57,7 +57,7 @@ beforeEach(() => {
   jest.mocked(Alert.alert).mockClear()
 })
 
-const render = <Value>(hook: () => Value) => renderHook(hook, { wrapper: Phone }).result
+const render = <Value>(hook: () => Value) => renderHook(hook, { wrapper: QueryWrapper }).result
 
 test('each page of posts continues where the one before it ended, pinned or not', async () => {
   // All posts have the same time, so the unpinned ones are ordered by their ids alone.
@@ -87,7 +87,7 @@ test('shelves do not look empty while their posts could not be read', async () =
     .insert({ shelf_id: shelf.id, post_id: post })
     .throwOnError()
 
-  cutLine(['post_shelf_items', 'request'])
+  failRequests(['post_shelf_items', 'request'])
   const shelves = render(() => useFilledShelves(reader.id, true))
   await waitFor(() => expect(shelves.current.query.isError).toBe(true))
   expect(shelves.current.shelves).toBeUndefined()
@@ -141,7 +141,7 @@ test('a follow that is stored shows no error, even if every response was lost', 
   const stranger = await newMember(backend)
   const follow = render(() => useFollow(stranger.id))
   await waitFor(() => expect(follow.current.followed).toBe(false))
-  loseReply('/rest/v1/follows', 2)
+  dropResponses('/rest/v1/follows', 2)
   act(() => follow.current.toggleFollow())
   await waitFor(() => expect(queryClient.isMutating()).toBe(0))
   expect(follow.current.followed).toBe(true)
@@ -243,7 +243,7 @@ test('earlier avatars are deleted, and the pictures of groups are kept', async (
   const form = render(() => useProfileForm(profile as ProfileRecord, saved))
   await act(() => form.current.avatar.pick())
   await act(() => form.current.avatar.cut({ x: 0, y: 0, w: 1, h: 1 }))
-  loseReply('/rest/v1/profiles', 2)
+  dropResponses('/rest/v1/profiles', 2)
   await act(() => form.current.save())
   expect(saved).not.toHaveBeenCalled()
   await act(() => form.current.save())

@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import { notificationRoute, notificationsFallbackRoute } from '@/lib/account/notificationRoutes'
-import { expectNews } from '@/lib/account/notifications'
+import { invalidateRouteData } from '@/lib/account/notifications'
 import { useGuestMode } from '@/lib/core/session/session'
 
 type Shown = Pick<Notifications.Notification, 'request'>
@@ -50,7 +50,7 @@ export function useNotificationTaps(): void {
     if (typeof type !== 'string' || !type) return
     if (type !== 'chat') {
       const route = notificationRoute(type, data) ?? notificationsFallbackRoute(type)
-      expectNews(route)
+      invalidateRouteData(route)
       router.push(route)
     } else if (typeof conversationId === 'string' && conversationId) {
       void dismissChatNotifications(conversationId)

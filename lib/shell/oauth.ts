@@ -26,7 +26,7 @@ interface OAuthOptions {
 }
 
 /** Exchanges the code in the redirect URL for a session. */
-export async function endOAuth(
+export async function completeOAuth(
   auth: Pick<SupabaseClient['auth'], 'exchangeCodeForSession'>,
   address: string,
 ): Promise<void> {
@@ -57,7 +57,7 @@ export async function signInWithOAuthProvider(
     isAwaited = false
   })
   if (answer.type !== 'success') return false
-  await endOAuth(auth, answer.url ?? '')
+  await completeOAuth(auth, answer.url ?? '')
   return true
 }
 

@@ -12,7 +12,7 @@ import { queryClient } from '@/lib/core/queryClient'
 import { sessionNeedsSecondFactor } from '@/lib/core/session/authSession'
 import { useSessionStore } from '@/lib/core/session/session'
 import { isAalRequiredError } from '@/lib/core/texts/errors'
-import { readOpeningFeed } from '@/lib/feed/feedPaging'
+import { prefetchOpeningFeed } from '@/lib/feed/feedPaging'
 
 import { reconcileImageCacheOwner } from '@/lib/shell/imageCacheOwner'
 import { clearOtpCooldown, loadOtpCooldown } from '@/lib/shell/otpCooldown'
@@ -91,7 +91,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
       const mayRead = session && !mfaRequired
       if (mayRead) {
         const userId = session.user.id
-        void readOpeningFeed(userId, () => memberId === userId)
+        void prefetchOpeningFeed(userId, () => memberId === userId)
         void prefetchFeatureFlags()
       }
       const profile = mayRead ? await fetchOwnProfile() : null

@@ -30,10 +30,10 @@ async function readReceivedLikes(userId: string): Promise<number> {
 export async function maybeRequestReview(userId: string): Promise<void> {
   try {
     if ((await AsyncStorage.getItem(PROMPT_SHOWN_KEY)) === '1') return
-    const isAtHome =
+    const isEligible =
       (await recordAppOpen()) >= OPEN_THRESHOLD ||
       (await readReceivedLikes(userId)) >= LIKE_THRESHOLD
-    if (!isAtHome || !(await StoreReview.isAvailableAsync())) return
+    if (!isEligible || !(await StoreReview.isAvailableAsync())) return
     await StoreReview.requestReview()
     await AsyncStorage.setItem(PROMPT_SHOWN_KEY, '1')
   } catch {

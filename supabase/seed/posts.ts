@@ -38,12 +38,12 @@ export const POSTS: Post[] = Object.entries({
     ...text,
     id: idOf('post', `${author} ${i}`),
     author,
-    age: awake(0.4 + 20 * random() ** 2 + span * ((i + random() * 0.6) / texts.length) ** 1.9),
+    age: skipNight(0.4 + 20 * random() ** 2 + span * ((i + random() * 0.6) / texts.length) ** 1.9),
   }))
 })
 
 /** Hardly anybody posts between two and seven in the morning. */
-function awake(age: number): number {
+function skipNight(age: number): number {
   const hour = (new Date(Date.now() - age * 3_600_000).getUTCHours() + 8) % 24
   return hour >= 2 && hour < 7 ? age + 5 : age
 }

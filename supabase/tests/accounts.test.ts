@@ -7,7 +7,7 @@ import {
   addPost,
   follow,
   like,
-  newCast,
+  newMembersWithRestricted,
   newMember,
   operator,
   outcome,
@@ -27,7 +27,11 @@ let alice: Member, bob: Member
 let blocked: Member, banned: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ alice, bob, blocked, banned, owing } = await newCast(backend, 'alice', 'bob'))
+  ;({ alice, bob, blocked, banned, owing } = await newMembersWithRestricted(
+    backend,
+    'alice',
+    'bob',
+  ))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

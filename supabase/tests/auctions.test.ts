@@ -3,7 +3,15 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { newCast, newMember, newPhoto, operator, outcome, signedOut, type Member } from './members'
+import {
+  newMembersWithRestricted,
+  newMember,
+  newPhoto,
+  operator,
+  outcome,
+  signedOut,
+  type Member,
+} from './members'
 import { notices } from './notices'
 import { FROZEN, OWN_FOLDER, SUSPENDED } from './refusals'
 import { add, moderate, stored } from './rows'
@@ -14,7 +22,7 @@ let seller: Member, buyer: Member, rival: Member
 let blocked: Member, banned: Member, frozen: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ seller, buyer, rival, blocked, banned, frozen, owing } = await newCast(
+  ;({ seller, buyer, rival, blocked, banned, frozen, owing } = await newMembersWithRestricted(
     backend,
     'seller',
     'buyer',

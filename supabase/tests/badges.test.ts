@@ -11,7 +11,7 @@ import {
   newMembers,
   operator,
   outcome,
-  oweSecondFactor,
+  signInWithoutSecondFactor,
   publish,
   visitor,
   type Member,
@@ -199,7 +199,7 @@ describe('profile links', () => {
 describe('rankings', () => {
   test('count what members received from others, and leave out banned members', async () => {
     const { star, second, cheat } = await newMembers(backend, 'star', 'second', 'cheat')
-    const owing = await oweSecondFactor(backend, await newMember(backend))
+    const owing = await signInWithoutSecondFactor(backend, await newMember(backend))
     const posts = await Promise.all([star, second, cheat].map((author) => publish(author)))
     await Promise.all([
       like(member, posts[0]!).throwOnError(),

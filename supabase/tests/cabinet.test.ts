@@ -3,7 +3,7 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { ban, newMember, outcome, oweSecondFactor, visitor, type Member } from './members'
+import { ban, newMember, outcome, signInWithoutSecondFactor, visitor, type Member } from './members'
 import { SECOND_FACTOR } from './refusals'
 
 let backend: TestBackend
@@ -121,7 +121,9 @@ test('who may sync', async () => {
   const banned = await newMember(backend)
   await ban(backend, banned)
   expect(await call(banned)).toBe('ok')
-  expect(await call(await oweSecondFactor(backend, await newMember(backend)))).toBe(SECOND_FACTOR)
+  expect(await call(await signInWithoutSecondFactor(backend, await newMember(backend)))).toBe(
+    SECOND_FACTOR,
+  )
   expect(await call({ client: visitor(backend) })).toMatch(/^42501 /)
 })
 

@@ -12,7 +12,7 @@ import {
   newMembers,
   operator,
   outcome,
-  oweSecondFactor,
+  signInWithoutSecondFactor,
   visitor,
   type Member,
 } from './members'
@@ -45,7 +45,7 @@ describe('direct conversations', () => {
     await Promise.all([...rooms.values()].map((room) => send(member, room).throwOnError()))
     await block(member, blocked)
     await ban(backend, banned)
-    const owingNow = await oweSecondFactor(backend, owing)
+    const owingNow = await signInWithoutSecondFactor(backend, owing)
 
     const cases: [string, Member, string, string, number][] = [
       ['the other member', bob, rooms.get(bob)!, 'ok', 2],

@@ -4,7 +4,7 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  newCast,
+  newMembersWithRestricted,
   newMember,
   operator,
   outcome,
@@ -21,7 +21,7 @@ let owner: Member, other: Member
 let banned: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ owner, other, banned, owing } = await newCast(backend, 'owner', 'other'))
+  ;({ owner, other, banned, owing } = await newMembersWithRestricted(backend, 'owner', 'other'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

@@ -4,7 +4,7 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  contestIn,
+  newContest,
   entered,
   entryOf,
   postOf,
@@ -36,7 +36,7 @@ describe('what contests do to posts', () => {
 
   test('pictures and text of a locked entry cannot be edited unless it is withdrawn', async () => {
     const member = await newMember(backend)
-    const contest = await contestIn(backend, 'review', { slug: 'night' })
+    const contest = await newContest(backend, 'review', { slug: 'night' })
     const post = await postOf(backend, await entered(backend, member, contest))
     const named = [{ contest_id: contest, slug: 'night', name: { en: 'Night' } }]
     const constraints = (who: Member) =>
@@ -80,7 +80,7 @@ describe('what contests do to posts', () => {
       })
       expect(error).toBeNull()
     }
-    const contest = await contestIn(backend, 'voting')
+    const contest = await newContest(backend, 'voting')
     await entered(backend, member, contest)
     const removed = async () => (await bucket.remove(paths)).data?.map((file) => file.name)
     expect(await removed()).toEqual([`${member.id}/loose.jpg`])
@@ -90,7 +90,7 @@ describe('what contests do to posts', () => {
 
   test('changing the pictures after the results hides the entry but keeps its rank', async () => {
     const member = await newMember(backend)
-    const contest = await contestIn(backend, 'voting')
+    const contest = await newContest(backend, 'voting')
     const entry = await entered(backend, member, contest)
     await vote(voter, contest, entry).throwOnError()
     await setPhase(backend, contest, 'post_vote_review')
@@ -113,7 +113,7 @@ describe('what contests do to posts', () => {
 
   test('deleting an account withdraws its entries and makes its votes anonymous', async () => {
     const leaver = await newMember(backend)
-    const contest = await contestIn(backend, 'voting')
+    const contest = await newContest(backend, 'voting')
     const [own, rival] = [
       await entered(backend, leaver, contest),
       await entered(backend, author, contest),

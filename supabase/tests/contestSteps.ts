@@ -16,7 +16,7 @@ interface Terms {
 }
 
 /** Creates a contest and moves it to the given phase, as operators do. */
-export async function contestIn(
+export async function newContest(
   backend: TestBackend,
   phase: string,
   { slug = `contest-${++contests}`, votes = 3, topN = 0, awards = [] }: Terms = {},

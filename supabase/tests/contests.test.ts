@@ -4,7 +4,7 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  contestIn,
+  newContest,
   contestNotices,
   enter,
   entered,
@@ -20,7 +20,7 @@ import {
   newMembers,
   operator,
   outcome,
-  oweSecondFactor,
+  signInWithoutSecondFactor,
   visitor,
   type AnyClient,
   type Member,
@@ -39,7 +39,7 @@ afterAll(() => backend.close())
 
 describe('phases', () => {
   test('change at their deadlines, and operators can only go one step at a time', async () => {
-    const contest = await contestIn(backend, 'upcoming')
+    const contest = await newContest(backend, 'upcoming')
     const phase = async () =>
       (await read(visitor(backend), 'contest_detail', { p_contest: contest })).phase
     const at = (column: string, hours: number) =>
@@ -63,7 +63,7 @@ describe('phases', () => {
   })
 
   test('drafts are for staff alone', async () => {
-    const contest = await contestIn(backend, 'draft')
+    const contest = await newContest(backend, 'draft')
     const detail = (who: { client: AnyClient }) =>
       outcome(who.client.rpc('contest_detail', { p_contest: contest }))
     expect(await detail({ client: visitor(backend) })).toBe(UNKNOWN)
@@ -88,7 +88,7 @@ describe('phases', () => {
   })
 
   test('participants are notified about new dates and about an abort', async () => {
-    const contest = await contestIn(backend, 'submission')
+    const contest = await newContest(backend, 'submission')
     await entered(backend, author, contest)
     await backend.sql(
       `select private.contest_announce('${contest}', 'delay', '{"en": "A day later"}',
@@ -113,7 +113,7 @@ describe('phases', () => {
   })
 
   test('a longer voting duration moves the end of the vote', async () => {
-    const contest = await contestIn(backend, 'voting')
+    const contest = await newContest(backend, 'voting')
     const lengthAfter = async (seconds: number) => {
       await backend.sql(
         `select private.contest_announce('${contest}', 'reschedule', '{"en": "Longer"}',
@@ -131,7 +131,7 @@ describe('phases', () => {
 
 describe('entering', () => {
   test('accepts one public post of the member, with at least one picture', async () => {
-    const contest = await contestIn(backend, 'submission')
+    const contest = await newContest(backend, 'submission')
     const member = await newMember(backend)
     const [plain, sensitive, hidden, removed, foreign, second] = [
       await addPost(backend, member),
@@ -149,12 +149,12 @@ describe('entering', () => {
       .throwOnError()
     const busy = await postOf(
       backend,
-      await entered(backend, member, await contestIn(backend, 'voting')),
+      await entered(backend, member, await newContest(backend, 'voting')),
     )
     const awarded = await addPost(backend, member)
     await backend.sql(
       `insert into private.contest_entries (contest_id, post_id, user_id, awarded)
-         values ('${await contestIn(backend, 'draft')}', '${awarded}', '${member.id}', true)`,
+         values ('${await newContest(backend, 'draft')}', '${awarded}', '${member.id}', true)`,
     )
 
     const refusals: [string, string][] = [
@@ -195,12 +195,12 @@ describe('entering', () => {
   })
 
   test('who may enter', async () => {
-    const contest = await contestIn(backend, 'submission')
+    const contest = await newContest(backend, 'submission')
     const excluded = await newMember(backend)
     await backend.sql(`insert into private.contest_exclusions (user_id) values ('${excluded.id}')`)
     const banned = await newMember(backend)
     await ban(backend, banned)
-    const owing = await oweSecondFactor(backend, await newMember(backend))
+    const owing = await signInWithoutSecondFactor(backend, await newMember(backend))
     const cases: [Member, string][] = [
       [excluded, EXCLUDED],
       [banned, SUSPENDED],

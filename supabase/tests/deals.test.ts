@@ -3,7 +3,7 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { newCast, newMember, outcome, type Member } from './members'
+import { newMembersWithRestricted, newMember, outcome, type Member } from './members'
 import { notices } from './notices'
 import { FROZEN, SUSPENDED } from './refusals'
 import { add, moderate, stored } from './rows'
@@ -14,7 +14,11 @@ let seller: Member, buyer: Member
 let blocked: Member, banned: Member, frozen: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ seller, buyer, blocked, banned, frozen, owing } = await newCast(backend, 'seller', 'buyer'))
+  ;({ seller, buyer, blocked, banned, frozen, owing } = await newMembersWithRestricted(
+    backend,
+    'seller',
+    'buyer',
+  ))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

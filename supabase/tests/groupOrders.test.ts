@@ -4,7 +4,7 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  newCast,
+  newMembersWithRestricted,
   newMember,
   newPhoto,
   operator,
@@ -23,7 +23,7 @@ let organizer: Member, joiner: Member, other: Member
 let blocked: Member, banned: Member, frozen: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ organizer, joiner, other, blocked, banned, frozen, owing } = await newCast(
+  ;({ organizer, joiner, other, blocked, banned, frozen, owing } = await newMembersWithRestricted(
     backend,
     'organizer',
     'joiner',

@@ -5,7 +5,7 @@ import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/bac
 
 import {
   addPost,
-  newCast,
+  newMembersWithRestricted,
   newMember,
   newPhoto,
   operator,
@@ -25,7 +25,11 @@ let seller: Member, buyer: Member
 let blocked: Member, banned: Member, frozen: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ seller, buyer, blocked, banned, frozen, owing } = await newCast(backend, 'seller', 'buyer'))
+  ;({ seller, buyer, blocked, banned, frozen, owing } = await newMembersWithRestricted(
+    backend,
+    'seller',
+    'buyer',
+  ))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

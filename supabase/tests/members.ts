@@ -50,7 +50,7 @@ export async function newMembers<Name extends string>(
  * member, `banned`, `frozen` (can't trade) and `owing` (has not completed two-factor
  * authentication).
  */
-export async function newCast<Name extends string>(
+export async function newMembersWithRestricted<Name extends string>(
   backend: TestBackend,
   first: Name,
   ...others: Name[]
@@ -62,7 +62,7 @@ export async function newCast<Name extends string>(
     ban(backend, held.banned),
     freeze(backend, held.frozen),
   ])
-  return { ...members, ...held, owing: await oweSecondFactor(backend, held.owing) }
+  return { ...members, ...held, owing: await signInWithoutSecondFactor(backend, held.owing) }
 }
 
 /** Somebody who is not signed in. */
@@ -106,7 +106,10 @@ export const follow = (who: Member, whom: Member) =>
   who.client.from('follows').insert({ follower_id: who.id, followee_id: whom.id })
 
 /** Turns on two-factor authentication and signs in again. The new client has not completed it. */
-export async function oweSecondFactor(backend: TestBackend, member: Member): Promise<Member> {
+export async function signInWithoutSecondFactor(
+  backend: TestBackend,
+  member: Member,
+): Promise<Member> {
   const { mfa } = member.client.auth
   const enrolled = await mfa.enroll({ factorType: 'totp' })
   if (enrolled.error) throw enrolled.error

@@ -9,7 +9,7 @@ import {
   newMembers,
   operator,
   outcome,
-  oweSecondFactor,
+  signInWithoutSecondFactor,
   type Member,
 } from './members'
 import { unreadNotices } from './notices'
@@ -63,7 +63,7 @@ describe('notifications', () => {
       who.client.from('push_tokens').delete().eq('expo_push_token', 'device-1').throwOnError()
     await signOut(bob)
     expect(await tokens()).toHaveLength(1)
-    await signOut(await oweSecondFactor(backend, member))
+    await signOut(await signInWithoutSecondFactor(backend, member))
     expect(await tokens()).toEqual([])
   })
 

@@ -10,7 +10,7 @@ import {
   editPost,
   idsOf,
   like,
-  newCast,
+  newMembersWithRestricted,
   newMember,
   newPhoto,
   operator,
@@ -27,7 +27,11 @@ let author: Member, reader: Member
 let blocked: Member, banned: Member, owing: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ author, reader, blocked, banned, owing } = await newCast(backend, 'author', 'reader'))
+  ;({ author, reader, blocked, banned, owing } = await newMembersWithRestricted(
+    backend,
+    'author',
+    'reader',
+  ))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

@@ -3,7 +3,7 @@ import type { UseInfiniteQueryResult } from '@tanstack/react-query'
 import type { Ref } from 'react'
 import { View } from 'react-native'
 
-import { OwnPull } from '@/components/core/lists/OwnPull'
+import { PullToRefresh } from '@/components/core/lists/PullToRefresh'
 import { usePagedRows, type PagedRows } from '@/components/core/lists/pagedRows'
 import { useInsets } from '@/lib/core/theme'
 
@@ -20,7 +20,7 @@ interface PagedListProps<Item> extends Omit<PagedRows<Item>, 'query' | 'rows'> {
   /** Rows from edge to edge instead of cards with room around them. */
   flush?: boolean
   /** Keeps the row in view in place while pages above it are dropped. */
-  holdsPlace?: boolean
+  keepsPosition?: boolean
 }
 
 /** The horizontal padding of a page, minus the padding around each card. */
@@ -35,7 +35,7 @@ export function PagedList<Item>({
   keyOf = idOf,
   columns = 1,
   flush = false,
-  holdsPlace = false,
+  keepsPosition = false,
   ...paged
 }: PagedListProps<Item>) {
   const { bottom } = useInsets()
@@ -44,7 +44,7 @@ export function PagedList<Item>({
   return (
     <FlashList
       {...list}
-      maintainVisibleContentPosition={{ disabled: !holdsPlace }}
+      maintainVisibleContentPosition={{ disabled: !keepsPosition }}
       ref={ref}
       renderItem={
         flush ? renderItem : (row) => <View className="px-1.5 pb-3">{renderItem(row)}</View>
@@ -58,7 +58,7 @@ export function PagedList<Item>({
         </View>
       }
       onEndReachedThreshold={0.5}
-      refreshControl={<OwnPull onRefresh={onRefresh} />}
+      refreshControl={<PullToRefresh onRefresh={onRefresh} />}
     />
   )
 }

@@ -7,16 +7,25 @@ import { AuthError, invalidInput } from './authError'
 import { challengeFactor, enrolFactor, removeFactor, verifyFactor } from './factors'
 import { newPasswordHash, passwordMatches } from './passwords'
 import { fieldsOf, objectField, textField } from './requestBody'
-import { endSessions, isSignOutScope, requestClaims, signedIn, type SignedIn } from './sessions'
+import {
+  endSessions,
+  isSignOutScope,
+  requestClaims,
+  signedInMember,
+  type SignedInMember,
+} from './sessions'
 import { changeUser, hasVerifiedFactor, passwordHashOf } from './users'
 
 /** Routes with which signed-in members manage their own account. */
 export function accountRoutes(backend: Backend): Hono {
   const routes = new Hono()
 
-  async function asMember<T>(c: Context, work: (tx: Queries, member: SignedIn) => Promise<T>) {
+  async function asMember<T>(
+    c: Context,
+    work: (tx: Queries, member: SignedInMember) => Promise<T>,
+  ) {
     const claims = await requestClaims(c.req.raw, backend)
-    return backend.db.asOwner(async (tx) => work(tx, await signedIn(tx, claims)))
+    return backend.db.asOwner(async (tx) => work(tx, await signedInMember(tx, claims)))
   }
 
   routes.get('/user', async (c) => c.json(await asMember(c, async (_, { user }) => user)))
@@ -63,7 +72,7 @@ export function accountRoutes(backend: Backend): Hono {
 
   routes.post('/factors/:id/verify', async (c) => {
     const fields = await fieldsOf(c)
-    const verify = (tx: Queries, member: SignedIn) =>
+    const verify = (tx: Queries, member: SignedInMember) =>
       verifyFactor(tx, backend, member, c.req.param('id'), fields)
     return c.json(await asMember(c, verify))
   })

@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 
-import { isUnfitValue } from '../httpErrors'
+import { isInvalidValueError } from '../httpErrors'
 
 /** An error in the format of the auth service. The client reads `code` and `message`. */
 export class AuthError extends Error {
@@ -16,8 +16,8 @@ export class AuthError extends Error {
 
 export const invalidInput = (message: string) => new AuthError(400, 'validation_failed', message)
 
-export function answerAuthError(reason: Error, c: Context): Response {
-  const error = isUnfitValue(reason) ? invalidInput(reason.message) : reason
+export function authErrorResponse(reason: Error, c: Context): Response {
+  const error = isInvalidValueError(reason) ? invalidInput(reason.message) : reason
   if (error instanceof AuthError) {
     return c.json({ code: error.status, error_code: error.code, msg: error.message }, error.status)
   }

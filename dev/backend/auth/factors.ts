@@ -8,7 +8,7 @@ import type { Backend } from '../server'
 
 import { AuthError, invalidInput } from './authError'
 import { requiredText, textField, type Fields } from './requestBody'
-import { noteMethod, renewSession, type SessionTokens, type SignedIn } from './sessions'
+import { noteMethod, renewSession, type SessionTokens, type SignedInMember } from './sessions'
 import { CHALLENGE_SECONDS } from './settings'
 import { hasVerifiedFactor } from './users'
 
@@ -18,7 +18,7 @@ interface StoredFactor {
   secret: string
 }
 
-export async function enrolFactor(tx: Queries, { user, aal }: SignedIn, fields: Fields) {
+export async function enrolFactor(tx: Queries, { user, aal }: SignedInMember, fields: Fields) {
   if (textField(fields, 'factor_type') !== 'totp') {
     throw invalidInput('factor_type needs to be totp')
   }
@@ -53,7 +53,7 @@ export async function enrolFactor(tx: Queries, { user, aal }: SignedIn, fields: 
   }
 }
 
-export async function challengeFactor(tx: Queries, member: SignedIn, factorId: string) {
+export async function challengeFactor(tx: Queries, member: SignedInMember, factorId: string) {
   const factor = await findFactor(tx, member, factorId)
   const id = randomUUID()
   await tx.query(
@@ -68,7 +68,7 @@ export async function challengeFactor(tx: Queries, member: SignedIn, factorId: s
 export async function verifyFactor(
   tx: Queries,
   backend: Backend,
-  member: SignedIn,
+  member: SignedInMember,
   factorId: string,
   fields: Fields,
 ): Promise<SessionTokens> {
@@ -107,7 +107,7 @@ export async function verifyFactor(
   return renewSession(tx, backend, user.id, sessionId)
 }
 
-export async function removeFactor(tx: Queries, member: SignedIn, factorId: string) {
+export async function removeFactor(tx: Queries, member: SignedInMember, factorId: string) {
   const factor = await findFactor(tx, member, factorId)
   if (factor.status === 'verified' && member.aal !== 'aal2') {
     throw new AuthError(422, 'insufficient_aal', 'AAL2 required to unenroll verified factor')
@@ -125,7 +125,11 @@ export async function removeFactor(tx: Queries, member: SignedIn, factorId: stri
   return { id: factor.id }
 }
 
-async function findFactor(tx: Queries, { user }: SignedIn, id: string): Promise<StoredFactor> {
+async function findFactor(
+  tx: Queries,
+  { user }: SignedInMember,
+  id: string,
+): Promise<StoredFactor> {
   const { rows } = await tx.query<StoredFactor>(
     `select id::text, status::text, secret from auth.mfa_factors
       where id::text = $1 and user_id = $2`,

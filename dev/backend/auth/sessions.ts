@@ -36,7 +36,7 @@ interface RefreshToken {
   reusable: boolean
 }
 
-export interface SignedIn {
+export interface SignedInMember {
   user: User
   sessionId: string
   aal: 'aal1' | 'aal2'
@@ -213,7 +213,7 @@ export async function requestClaims(request: Request, backend: Backend): Promise
 }
 
 /** Returns the member who sent a request. Throws if the token's session has ended. */
-export async function signedIn(tx: Queries, claims: Claims): Promise<SignedIn> {
+export async function signedInMember(tx: Queries, claims: Claims): Promise<SignedInMember> {
   if (!claims.sub) throw new AuthError(403, 'bad_jwt', 'invalid claim: missing sub claim')
   const user = await userById(tx, claims.sub)
   if (!user) {
@@ -241,6 +241,10 @@ export type SignOutScope = keyof typeof ENDED_SESSIONS
 export const isSignOutScope = (scope: string): scope is SignOutScope =>
   Object.hasOwn(ENDED_SESSIONS, scope)
 
-export async function endSessions(tx: Queries, { user, sessionId }: SignedIn, scope: SignOutScope) {
+export async function endSessions(
+  tx: Queries,
+  { user, sessionId }: SignedInMember,
+  scope: SignOutScope,
+) {
   await tx.query(`delete from auth.sessions where ${ENDED_SESSIONS[scope]}`, [user.id, sessionId])
 }

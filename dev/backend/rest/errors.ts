@@ -59,16 +59,16 @@ const STATUS_OF_CLASS: Record<string, number> = {
 }
 
 /** Turns the error of a failed request into a response. Rethrows unexpected errors. */
-export function errorAnswer(error: unknown, signedIn: boolean): HttpError {
+export function toHttpError(error: unknown, signedIn: boolean): HttpError {
   if (error instanceof HttpError) return error
-  if (isPostgresError(error)) return postgresAnswer(error, signedIn)
+  if (isPostgresError(error)) return postgresHttpError(error, signedIn)
   // Thousands of nested conditions overflow the JavaScript stack before the database sees them.
-  if (error instanceof RangeError) return postgresAnswer(stackExhausted(), signedIn)
+  if (error instanceof RangeError) return postgresHttpError(stackExhausted(), signedIn)
   throw error
 }
 
-function postgresAnswer(error: PostgresError, signedIn: boolean): HttpError {
-  if (error.code === 'PGRST') return raisedAnswer(error)
+function postgresHttpError(error: PostgresError, signedIn: boolean): HttpError {
+  if (error.code === 'PGRST') return raisedHttpError(error)
   const fields = { details: error.detail ?? null, hint: error.hint ?? null }
   const status = postgresStatus(error.code, signedIn)
   const headers: Record<string, string> = status === 401 ? { 'WWW-Authenticate': 'Bearer' } : {}
@@ -101,7 +101,7 @@ interface RaisedDetail {
 }
 
 /** `raise sqlstate 'PGRST'` sets the whole response: body in the message, status in the detail. */
-function raisedAnswer(error: PostgresError): HttpError {
+function raisedHttpError(error: PostgresError): HttpError {
   const message = parseRaised<RaisedMessage>(
     error.message,
     (value) => typeof value.code === 'string' && typeof value.message === 'string',

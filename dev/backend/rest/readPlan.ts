@@ -65,7 +65,7 @@ function planNode(
     items,
     scope: scopes.find(({ path }) => path.length === 0) ?? NO_CONDITIONS,
     embeds: selected.map((item) => {
-      const relationship = findRelationship(schema, table ?? unrelated(name), item)
+      const relationship = findRelationship(schema, table ?? placeholderTable(name), item)
       const { to, cardinality } = relationship
       const own = [...owners].flatMap(([scope, owner]) =>
         owner === item ? [{ ...scope, path: scope.path.slice(1) }] : [],
@@ -88,7 +88,7 @@ function freeAlias(name: string, taken: string[]): string {
 }
 
 /** A placeholder without relationships, for rows that belong to no table. */
-const unrelated = (name: string): Table => ({
+const placeholderTable = (name: string): Table => ({
   id: 0,
   name,
   isView: false,

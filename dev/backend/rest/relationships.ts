@@ -87,8 +87,8 @@ function keyRelationships(key: ForeignKey, views: View[], origins: ViewOrigins):
   const isUnique = key.from.uniques.some(
     (unique) => unique.length === holding.length && unique.every((name) => holding.includes(name)),
   )
-  return appearances(key.from, holding, views, origins).flatMap((from) =>
-    appearances(
+  return tableAndViews(key.from, holding, views, origins).flatMap((from) =>
+    tableAndViews(
       key.to,
       key.columns.map(([, name]) => name),
       views,
@@ -128,7 +128,7 @@ function junctionRelationships(
     columns.every(([name]) => from.primaryKey.includes(name))
   // The table that a key references and its views, with the columns that join them to the junction.
   const ends = (key: ForeignKey, names: string[]) =>
-    appearances(
+    tableAndViews(
       key.to,
       key.columns.map(([, name]) => name),
       views,
@@ -144,7 +144,7 @@ function junctionRelationships(
       .flatMap((second) => {
         const holding = [...first.columns, ...second.columns].map(([name]) => name)
         // A view of the junction is used only if the junction itself is not in the schema `public`.
-        const [junction] = appearances(first.from, holding, views, origins)
+        const [junction] = tableAndViews(first.from, holding, views, origins)
         if (!junction) return []
         const border = first.columns.length
         return ends(first, junction.columns.slice(0, border)).flatMap((start) =>
@@ -163,7 +163,7 @@ function junctionRelationships(
 }
 
 /** The table, if it is public, and the views that show all of the given columns. */
-function appearances(
+function tableAndViews(
   table: Table,
   columns: string[],
   views: View[],

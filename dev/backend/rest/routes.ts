@@ -2,9 +2,9 @@ import { Hono } from 'hono'
 import { type Claims, type Queries } from '../database'
 import { type Backend } from '../server'
 import { bearerToken, callerOf } from '../tokens'
-import { type RestRequest } from './answer'
+import { type RestRequest } from './response'
 import { closestName } from './closestName'
-import { errorAnswer, restError } from './errors'
+import { toHttpError, restError } from './errors'
 import { acceptedFormat } from './mediaType'
 import { describeSchema } from './openApi'
 import { parsePreferences } from './preferences'
@@ -66,7 +66,7 @@ export function restRoutes(backend: Backend, options: RestOptions = {}): Hono {
         needsFilter: !options.isOpen,
       })
     } catch (error) {
-      return errorAnswer(error, caller.role !== 'anon').toResponse()
+      return toHttpError(error, caller.role !== 'anon').toResponse()
     }
   }
 

@@ -1,5 +1,5 @@
 import { type Queries } from '../database'
-import { type RestRequest } from './answer'
+import { type RestRequest } from './response'
 import { type ReadNode } from './readPlan'
 import { ReadSql, type Source } from './readSql'
 import { Parameters } from './sql'

@@ -1,5 +1,5 @@
 import { type Queries } from '../database'
-import { assertMaxAffected, respond, type RestRequest } from './answer'
+import { assertMaxAffected, respond, type RestRequest } from './response'
 import { restError } from './errors'
 import { JSON_LIST } from './mediaType'
 import { contentRange, pageRange, pageStatus } from './pageRange'

@@ -6,7 +6,7 @@ import { bearerToken, readClaims } from '../tokens'
 
 import { invalidRequest } from './storageError'
 
-/** Returns the caller of a request. Throws `InvalidToken`, which `answerStorageError` handles. */
+/** Returns the caller of a request. Throws `InvalidToken`, which `storageErrorResponse` handles. */
 export async function storageCaller(c: Context, backend: Backend): Promise<Claims> {
   const token = bearerToken(c.req.raw) ?? c.req.header('apikey')
   return token ? readClaims(token, backend.secret) : { role: 'anon' }

@@ -19,7 +19,7 @@ import {
 } from './objects'
 import { jsonBody, namesOf, storageCaller } from './requests'
 import { assertReadSigned, secondsOf, signRead, signUpload, uploadGrant } from './signedAddresses'
-import { answerStorageError, objectNotFound, StorageError } from './storageError'
+import { storageErrorResponse, objectNotFound, StorageError } from './storageError'
 import { readUpload } from './uploadBody'
 
 /** The storage service: what the client's `storage` calls reach under `/storage/v1`. */
@@ -29,7 +29,7 @@ export function storageRoutes(backend: Backend): Hono {
     tx.exec(readFileSync(join(__dirname, 'contents.sql'), 'utf8')),
   )
   const routes = new Hono()
-  routes.onError(answerStorageError)
+  routes.onError(storageErrorResponse)
   routes.use(async (_, next) => {
     await prepared
     await next()
@@ -51,13 +51,13 @@ export function storageRoutes(backend: Backend): Hono {
   })
 
   routes.post('/object/move', async (c) => {
-    const { from, to } = await journey(c)
+    const { from, to } = await readSourceAndTarget(c)
     await moveObject(backend, await storageCaller(c, backend), from, to)
     return c.json({ message: 'Successfully moved' })
   })
 
   routes.post('/object/copy', async (c) => {
-    const { from, to } = await journey(c)
+    const { from, to } = await readSourceAndTarget(c)
     const caller = await storageCaller(c, backend)
     const object = await visibleObject(c, from.bucket, from.name)
     return c.json(
@@ -186,7 +186,7 @@ export function storageRoutes(backend: Backend): Hono {
 }
 
 /** Reads the source and the target of a move or copy. */
-async function journey(c: Context) {
+async function readSourceAndTarget(c: Context) {
   const { bucketId, sourceKey, destinationKey, destinationBucket } = await jsonBody(c)
   assertName(sourceKey)
   assertName(destinationKey)

@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 
-import { isUnfitValue } from '../httpErrors'
+import { isInvalidValueError } from '../httpErrors'
 import { InvalidToken } from '../tokens'
 
 /** An error in the format of the storage service, which sends `status` in the body. */
@@ -19,7 +19,7 @@ export const objectNotFound = () => new StorageError(404, 'not_found', 'Object n
 export const invalidRequest = (message: string) => new StorageError(400, 'invalid_request', message)
 
 /** The body contains the real status. The response itself has status 400 for all client errors. */
-export function answerStorageError(error: Error, c: Context): Response {
+export function storageErrorResponse(error: Error, c: Context): Response {
   const { status, kind, message } = asStorageError(error)
   const body = { statusCode: String(status), error: kind, message }
   return c.json(body, status >= 500 ? 500 : 400)
@@ -30,7 +30,7 @@ function asStorageError(error: Error): StorageError {
   if (error instanceof InvalidToken) {
     return new StorageError(403, 'Unauthorized', error.expired ? 'jwt expired' : 'invalid JWT')
   }
-  if (isUnfitValue(error)) return invalidRequest(error.message)
+  if (isInvalidValueError(error)) return invalidRequest(error.message)
   const code = 'code' in error && typeof error.code === 'string' ? error.code : ''
   // Clients get little more than the code. The full reason is logged for the developer.
   if (code) console.warn(`The database refused a storage request: ${error.message} (${code})`)

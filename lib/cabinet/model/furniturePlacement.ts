@@ -152,7 +152,7 @@ function canStand(
 }
 
 /** Whether an item's body fits between the roof, the structure, cabinets and other items. */
-function hasSpace(
+function canFit(
   layout: CabinetLayout,
   others: readonly LayoutFurniture[],
   item: FurnitureFields,
@@ -186,7 +186,7 @@ export function canPlaceFurniture(
   const others = furnitureOf(layout).filter(({ id }) => id !== ignoreId)
   const verdict = type.kind === 'wall' ? canHang(layout, item, type) : canStand(others, item, type)
   if (verdict !== true || type.kind === 'rug') return verdict
-  return hasSpace(layout, others, item, type)
+  return canFit(layout, others, item, type)
 }
 
 /** Adds an item. A stored one can keep its id with `keptId`. */

@@ -157,7 +157,7 @@ function keptOnHost(
 }
 
 /** Whether a member of a moved stack fits at its new place. */
-function fitsWhereMoved(cabinet: LayoutCabinet, member: LayoutPart): Verdict {
+function canFitAfterMove(cabinet: LayoutCabinet, member: LayoutPart): Verdict {
   const top = partBaseY(cabinet, member) + partDims(member).h + CLEARANCE
   if (!isTopMount(member.type) && top > ceilingAbove(cabinet, member.surface) + 1e-6) {
     return heightReason(cabinet, member.surface)
@@ -217,7 +217,7 @@ export function movePart(
   else part.on = placed.on
 
   for (const member of group) {
-    const verdict = fitsWhereMoved(target, member)
+    const verdict = canFitAfterMove(target, member)
     if (verdict === true) continue
     source.parts = lists.source
     target.parts = lists.target

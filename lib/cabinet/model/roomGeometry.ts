@@ -13,7 +13,7 @@ import {
 } from '@/lib/cabinet/model/roomPresets'
 import {
   mkWall,
-  underRoofLine,
+  cutToRoof,
   type FloorPoint,
   type RoomRoof,
   type RoomWall,
@@ -202,7 +202,7 @@ export function buildRoom(input?: unknown): RoomDef {
   const plain = mezz
     ? mezzanineWalls(mezz)
     : edgesOf(poly).map(([a, b], i) => mkWall(ids[i] ?? '', a, b, height))
-  const cut = roof ? plain.map((wall) => underRoofLine(roof, wall)) : plain
+  const cut = roof ? plain.map((wall) => cutToRoof(roof, wall)) : plain
 
   const openings: RoomOpening[] = []
   for (const opening of preset.openings) {

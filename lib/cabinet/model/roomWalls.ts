@@ -89,7 +89,7 @@ function wallTopProfile(roof: RoomRoof, wall: RoomWall): TopProfile {
 }
 
 /** The wall cut to the roof line. */
-export function underRoofLine(roof: RoomRoof, wall: RoomWall): RoomWall {
+export function cutToRoof(roof: RoomRoof, wall: RoomWall): RoomWall {
   const top = wallTopProfile(roof, wall)
   const height = Math.max(...top.map(([, y]) => y))
   return { ...wall, height, rows: rowsUnder(height), top }

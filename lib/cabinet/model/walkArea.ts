@@ -20,7 +20,7 @@ export interface WalkArea {
 
 const areas = new WeakMap<RoomDef, Map<number, WalkArea>>()
 
-function layOut(def: RoomDef, margin: number): WalkArea {
+function buildWalkArea(def: RoomDef, margin: number): WalkArea {
   const poly = margin === 0 ? def.poly : insetPoly(def.poly, margin)
   const solid: FloorRect[] = def.mezz ? [...def.columns, def.mezz.ladder] : def.columns
   const cols = solid.map(({ x0, x1, z0, z1 }) => ({
@@ -48,7 +48,7 @@ export function walkArea(margin: number): WalkArea {
   const def = roomDef()
   const known = areas.get(def) ?? new Map<number, WalkArea>()
   areas.set(def, known)
-  const area = known.get(margin) ?? layOut(def, margin)
+  const area = known.get(margin) ?? buildWalkArea(def, margin)
   known.set(margin, area)
   return area
 }

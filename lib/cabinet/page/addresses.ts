@@ -1,11 +1,11 @@
 import { parseUrl } from '@/lib/core/parseUrl'
 
 /** Whether the connection to an address is secure: it uses HTTPS or stays on this device. */
-export const isPrivate = ({ protocol, hostname }: URL) =>
+export const isSecure = ({ protocol, hostname }: URL) =>
   protocol === 'https:' ||
   (protocol === 'http:' && (hostname === 'localhost' || hostname === '127.0.0.1'))
 
-export const hasSignIn = ({ username, password }: URL) => username !== '' || password !== ''
+export const hasCredentials = ({ username, password }: URL) => username !== '' || password !== ''
 
 /** Whether an address is exactly the expected page, even in the order of its query parameters. */
 export function isSameDocument(address: string, expected: string): boolean {
@@ -14,7 +14,7 @@ export function isSameDocument(address: string, expected: string): boolean {
   return (
     url !== null &&
     page !== null &&
-    !hasSignIn(url) &&
+    !hasCredentials(url) &&
     url.hash === '' &&
     url.origin === page.origin &&
     url.pathname === page.pathname &&

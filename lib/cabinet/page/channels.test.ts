@@ -1,4 +1,4 @@
-import { roomNumber } from '@/lib/cabinet/fixture/syncWorld'
+import { numberedRoom } from '@/lib/cabinet/fixture/syncWorld'
 import { createInjection } from '@/lib/cabinet/page/addresses'
 import { CabinetLabNativeBoundary } from '@/lib/cabinet/page/boundary'
 import { parseLabMessage, parseNativeLabModeMessage } from '@/lib/cabinet/page/labMessages'
@@ -21,7 +21,7 @@ const source = {
 }
 const sync = (fields: object) =>
   JSON.stringify({ channel: 'tandrelix.cabinet.sync', v: 1, nonce, ...fields })
-const payload = roomNumber(1)
+const payload = numberedRoom(1)
 
 test.each<[string, object, object]>([
   ['a greeting', { type: 'ready', localWriterLocks: true }, { localWriterLocks: true }],

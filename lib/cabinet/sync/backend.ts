@@ -1,5 +1,5 @@
 import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
-import { hasSignIn, isPrivate } from '@/lib/cabinet/page/addresses'
+import { hasCredentials, isSecure } from '@/lib/cabinet/page/addresses'
 import type { CabinetSyncSource } from '@/lib/cabinet/page/boundary'
 import { CABINET_LAB_ORIGIN } from '@/lib/cabinet/page/labPage'
 import { supabase } from '@/lib/core/backend/supabase'
@@ -7,7 +7,7 @@ import { parseUrl } from '@/lib/core/parseUrl'
 import { getGuestMode } from '@/lib/core/session/session'
 import { settings } from '@/lib/core/settings'
 
-import { CabinetSyncHttpError } from '@/lib/cabinet/sync/cloudAnswers'
+import { CabinetSyncHttpError } from '@/lib/cabinet/sync/cloudResponses'
 import type { CabinetPendingWrite } from '@/lib/cabinet/sync/workspace'
 
 export interface CabinetSyncConfig {
@@ -21,7 +21,8 @@ export interface CabinetSyncConfig {
 export function getCabinetSyncConfig(): CabinetSyncConfig | null {
   const api = parseUrl(settings.supabaseUrl)
   const isBareOrigin = api?.pathname === '/' && api.search === '' && api.hash === ''
-  if (!CABINET_LAB_ORIGIN || !api || !isBareOrigin || hasSignIn(api) || !isPrivate(api)) return null
+  if (!CABINET_LAB_ORIGIN || !api || !isBareOrigin || hasCredentials(api) || !isSecure(api))
+    return null
   return {
     source: {
       url: `${CABINET_LAB_ORIGIN}/cabinet-sync-v1/?embed=app&workspace=1&preview=1`,

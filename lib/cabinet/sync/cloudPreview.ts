@@ -4,12 +4,12 @@ import { isNum } from '@/lib/cabinet/model/numbers'
 import type { Fields } from '@/lib/cabinet/model/ownKeys'
 import type { ApplyResult } from '@/lib/cabinet/page/syncMessages'
 import {
-  headOf,
+  parseHead,
   isNewer,
-  isRefusal,
+  isAccessDenied,
   readPayload,
   retryAfterOf,
-} from '@/lib/cabinet/sync/cloudAnswers'
+} from '@/lib/cabinet/sync/cloudResponses'
 import type { CabinetSyncPhase } from '@/lib/cabinet/sync/status'
 import type { SyncedRoom } from '@/lib/cabinet/sync/syncedRoom'
 
@@ -68,7 +68,7 @@ export class CloudPreview {
       const answer = await room.deps.get(shown?.revision ?? null)
       if (room.active) await this.take(answer)
     } catch (error) {
-      if (isRefusal(error)) this.authorized = false
+      if (isAccessDenied(error)) this.authorized = false
       else this.defer(retryAfterOf(error))
       await this.leave(this.authorized ? 'preview_offline' : 'preview_paused')
     }
@@ -83,7 +83,7 @@ export class CloudPreview {
       return this.leave('preview_offline')
     }
     const { room, shown } = this
-    const { revision } = headOf(answer)
+    const { revision } = parseHead(answer)
     if (status === 'unchanged' && shown?.revision === revision) return room.setPhase(shown.phase)
     const isEmpty = status === 'empty'
     const payload = isEmpty ? createEmptyB1() : status === 'snapshot' && readPayload(answer)
@@ -109,10 +109,10 @@ export class CloudPreview {
   }
 
   /** Shows the page's own room again, if the page might be showing the cloud's. */
-  private async leave(phase: CabinetSyncPhase, isAway = this.shown !== null) {
-    const isBack = !isAway || (await this.show(null)) === 'applied'
+  private async leave(phase: CabinetSyncPhase, mayShowCloud = this.shown !== null) {
+    const isRestored = !mayShowCloud || (await this.show(null)) === 'applied'
     this.shown = null
-    this.room.setPhase(isBack ? phase : 'renderer_unavailable')
+    this.room.setPhase(isRestored ? phase : 'renderer_unavailable')
   }
 
   private defer(seconds: unknown) {

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 
 import { getCabinetSyncConfig } from '@/lib/cabinet/sync/backend'
 import { CabinetSyncConnection, NOT_CONNECTED } from '@/lib/cabinet/sync/connection'
-import { useWatched } from '@/lib/core/screens/watched'
+import { useIsScreenVisible } from '@/lib/core/screens/screenVisibility'
 import { useAuthOperation } from '@/lib/core/session/authOperation'
 import { getGuestMode } from '@/lib/core/session/session'
 
@@ -20,7 +20,7 @@ export function useCabinetSyncHost(
   const [state, setState] = useState(NOT_CONNECTED)
   const beginOperation = useAuthOperation('member')
   const connection = useRef<CabinetSyncConnection | null>(null)
-  const isWatched = useWatched()
+  const isVisible = useIsScreenVisible()
   const isOnline = useRef(true)
 
   const end = () => {
@@ -34,7 +34,7 @@ export function useCabinetSyncHost(
 
   useEffect(() => end, [generation, memberUid])
 
-  useEffect(() => connection.current?.setVisible(isWatched), [isWatched])
+  useEffect(() => connection.current?.setVisible(isVisible), [isVisible])
 
   useEffect(
     () =>
@@ -66,7 +66,7 @@ export function useCabinetSyncHost(
         },
       })
       connection.current = next
-      next.setVisible(isWatched)
+      next.setVisible(isVisible)
       next.setOnline(isOnline.current)
       next.start()
     },

@@ -50,7 +50,7 @@ export function ownRoom(workspace: CabinetWorkspace): B1Payload | undefined {
 }
 
 /** The recovery copy after a room was replaced: that room, or the previous copy if it was empty. */
-export function copyOf(
+export function recoveryCopy(
   room: B1Payload | undefined,
   kept: B1Payload | undefined,
 ): B1Payload | undefined {
@@ -160,7 +160,7 @@ export class SyncedRoom {
   /** Shows a room in the page; when the page doesn't, the phase tells why. */
   async show(payload: B1Payload): Promise<boolean> {
     const result = await this.tryApply(payload)
-    if (result !== 'applied') this.tellApplyFailure(result)
+    if (result !== 'applied') this.handleApplyFailure(result)
     return result === 'applied' && this.active
   }
 
@@ -176,7 +176,7 @@ export class SyncedRoom {
     }
   }
 
-  tellApplyFailure(result: Exclude<ApplyResult, 'applied'>) {
+  handleApplyFailure(result: Exclude<ApplyResult, 'applied'>) {
     if (result === 'read_only') this.blockWrites()
     else if (result === 'storage_unavailable') this.setPhase('storage_error')
     else this.setPhase(result === 'invalid_geometry' ? 'invalid_local' : result)

@@ -1,6 +1,6 @@
 import AsyncStorage from '@react-native-async-storage/async-storage'
 
-import { roomNumber } from '@/lib/cabinet/fixture/syncWorld'
+import { numberedRoom } from '@/lib/cabinet/fixture/syncWorld'
 import {
   isCabinetWorkspaceDeleted,
   rememberDeletedCabinetAccount,
@@ -52,7 +52,7 @@ test.each([
   ['a conflict about nothing', journal({ conflict: { invalid: false, clear: false } })],
   ['a write of an unknown kind', journal({ pending: { ...write, intent: 'drop' } })],
   ['a write of no room', journal({ pending: write })],
-  ['a damaged copy', journal({ recovered: { ...roomNumber(1), codec: 'B2' } })],
+  ['a damaged copy', journal({ recovered: { ...numberedRoom(1), codec: 'B2' } })],
 ])('refuses a journal with %s', (_name, text) => {
   expect(() => readWorkspace(text)).toThrow()
 })

@@ -1,7 +1,7 @@
 import { createClient } from '@supabase/supabase-js'
 
 import type { Database } from '@/lib/core/backend/database.types'
-import { fetchInTime } from '@/lib/core/backend/requests'
+import { fetchWithTimeout } from '@/lib/core/backend/requests'
 import { settings } from '@/lib/core/settings'
 
 const PUBLIC_BROWSE_AUTH_OPTIONS = {
@@ -13,7 +13,7 @@ const PUBLIC_BROWSE_AUTH_OPTIONS = {
 /** Always sends requests as a guest, even while a member is signed in. */
 const publicClient = createClient<Database>(settings.supabaseUrl, settings.supabaseAnonKey, {
   auth: { ...PUBLIC_BROWSE_AUTH_OPTIONS, storageKey: 'tandrelix-public-browse' },
-  global: { fetch: fetchInTime },
+  global: { fetch: fetchWithTimeout },
 })
 
 type PublicProcedure = keyof Database['public']['Functions'] & string

@@ -48,7 +48,10 @@ function headersOf(init?: RequestInit) {
  * `fetch` with a timeout, for the backend's clients: React Native's own `fetch` waits for ever. A
  * timeout throws the same kind of error as a lost connection.
  */
-export async function fetchInTime(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+export async function fetchWithTimeout(
+  input: RequestInfo | URL,
+  init?: RequestInit,
+): Promise<Response> {
   const limit = new AbortController()
   const callersSignal = init?.signal
   const passOn = () => limit.abort(callersSignal?.reason)

@@ -8,7 +8,7 @@ export const searchPattern = (term: string) => `%${term.replace(/[\\%_]/g, '\\$&
 export const filterPattern = (term: string) => searchPattern(term).replaceAll('*', '_')
 
 /** Returns a filter for `query.or(…)`: rows in which any of the columns contains the term. */
-export const anyHolds = (columns: readonly string[], term: string) => {
+export const anyColumnContains = (columns: readonly string[], term: string) => {
   const value = filterPattern(term).replace(/["\\]/g, '\\$&')
   return columns.map((column) => `${column}.ilike."${value}"`).join()
 }

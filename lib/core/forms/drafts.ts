@@ -34,16 +34,16 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
  * Whether a stored value has the structure and the types of an example. Parts of it may be missing,
  * and null in the example allows any value.
  */
-export function isLike(value: unknown, example: unknown): boolean {
+export function hasShapeOf(value: unknown, example: unknown): boolean {
   if (value === undefined || example === null) return true
   if (Array.isArray(example)) {
-    return Array.isArray(value) && value.every((entry) => isLike(entry, example[0] ?? null))
+    return Array.isArray(value) && value.every((entry) => hasShapeOf(entry, example[0] ?? null))
   }
   if (!isRecord(example)) return typeof value === typeof example
   return (
     isRecord(value) &&
     !Array.isArray(value) &&
-    Object.entries(example).every(([name, part]) => isLike(value[name], part))
+    Object.entries(example).every(([name, part]) => hasShapeOf(value[name], part))
   )
 }
 

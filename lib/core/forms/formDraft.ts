@@ -3,7 +3,7 @@ import { router, useNavigation } from 'expo-router'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { Alert } from 'react-native'
 
-import { answerTo } from '@/lib/core/alerts'
+import { guardedPress } from '@/lib/core/alerts'
 import {
   filterAliveImageUris,
   gcDraftImages,
@@ -11,7 +11,7 @@ import {
 } from '@/lib/core/forms/draftImages'
 import {
   clearDraft,
-  isLike,
+  hasShapeOf,
   loadDraft,
   saveDraft,
   type DraftKind,
@@ -36,7 +36,7 @@ import { toast } from '@/lib/core/toast'
 interface DraftedForm<Data extends object> {
   /** Returns the current content of the form. */
   read: () => Data
-  /** The structure that a draft must have (see `isLike`). Any other draft is ignored. */
+  /** The structure that a draft must have (see `hasShapeOf`). Any other draft is ignored. */
   example: object
   /** Fills in the form. Drafts of older versions may lack some fields. */
   apply: (data: Partial<Data>) => void
@@ -87,7 +87,7 @@ export function useFormDraft<Data extends object, Call, Stored>(
   async function load(): Promise<DraftRecord<Draft> | null> {
     const draft = await loadDraft<Draft>(kind, owner)
     const example = { ...form.example, unanswered: { call: {}, paths: [''] } }
-    return draft?.data && isLike(draft.data, example) ? draft : null
+    return draft?.data && hasShapeOf(draft.data, example) ? draft : null
   }
 
   async function store(): Promise<void> {
@@ -133,7 +133,7 @@ export function useFormDraft<Data extends object, Call, Stored>(
   }
 
   const hasWaited = useRef(false)
-  const takeUp = useEffectEvent(({ data }: DraftRecord<Draft>) => {
+  const offerDraft = useEffectEvent(({ data }: DraftRecord<Draft>) => {
     // Another question would replace the alert that tells why sending failed.
     if (hasWaited.current) return resume(data)
     const { title, body, resume: goOn, discard: drop } = form.texts.found
@@ -147,9 +147,9 @@ export function useFormDraft<Data extends object, Call, Stored>(
           {
             text: drop,
             style: 'cancel',
-            onPress: answerTo(ask, () => void discard().catch(reportUndeleted)),
+            onPress: guardedPress(ask, () => void discard().catch(reportUndeleted)),
           },
-          { text: goOn, onPress: answerTo(ask, accept) },
+          { text: goOn, onPress: guardedPress(ask, accept) },
         ],
         // If another alert replaces this one, the draft is resumed.
         { onDismiss: accept },
@@ -168,7 +168,7 @@ export function useFormDraft<Data extends object, Call, Stored>(
       if (!isCurrent) return
       // Only once: if another form fails later, it must not replace what is typed in this one.
       ownDraft.current = owner
-      if (draft) takeUp(draft)
+      if (draft) offerDraft(draft)
     })
     return () => {
       isCurrent = false

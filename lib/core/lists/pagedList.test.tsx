@@ -7,7 +7,7 @@ import {
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
-import { KEEPS_ITS_PLACE, listView, refreshFromTop } from '@/lib/core/lists/pagedList'
+import { STABLE_LIST_OPTIONS, listView, refreshFromTop } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 
 const KEY = ['rows']
@@ -22,7 +22,7 @@ const openList = () =>
   renderHook(
     () =>
       useInfiniteQuery({
-        ...KEEPS_ITS_PLACE,
+        ...STABLE_LIST_OPTIONS,
         queryKey: KEY,
         queryFn: ({ pageParam }) => readPage(pageParam),
         initialPageParam: 1,

@@ -2,7 +2,7 @@ import { createClient, type Session, type SupabaseClient } from '@supabase/supab
 import { useCallback, useEffect, useRef } from 'react'
 
 import type { Database } from '@/lib/core/backend/database.types'
-import { fetchInTime } from '@/lib/core/backend/requests'
+import { fetchWithTimeout } from '@/lib/core/backend/requests'
 import { supabase } from '@/lib/core/backend/supabase'
 import {
   authSessionReplaced,
@@ -53,7 +53,7 @@ export function pinnedClient(issued: Session, isCurrent: () => boolean): Supabas
     global: {
       fetch: async (input, init) => {
         if (!isCurrent()) throw new Error(AUTH_OPERATION_EXPIRED)
-        return fetchInTime(input, init)
+        return fetchWithTimeout(input, init)
       },
     },
   })

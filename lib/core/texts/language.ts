@@ -126,7 +126,7 @@ async function readPref(): Promise<LanguagePref> {
   return firstRunPref
 }
 
-async function readPrefInTime(): Promise<LanguagePref> {
+async function readPrefWithTimeout(): Promise<LanguagePref> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeout = new Promise<LanguagePref>((resolve) => {
     timer = setTimeout(() => {
@@ -151,7 +151,7 @@ export const useLocalePref = create<LocalePrefState>()((set, get) => ({
   hydrated: false,
 
   hydrate: () =>
-    (hydration ??= readPrefInTime().then((pref) => {
+    (hydration ??= readPrefWithTimeout().then((pref) => {
       const locale = localeFor(pref)
       applyLocale(locale)
       set({ pref, locale, hydrated: true })

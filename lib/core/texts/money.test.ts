@@ -1,4 +1,4 @@
-import { wholeNumber } from '@/lib/core/texts/money'
+import { parsePositiveInteger } from '@/lib/core/texts/money'
 
 test.each([
   ['1500', 1500],
@@ -11,4 +11,4 @@ test.each([
   ['  ', null],
   ['12a', null],
   ['1e999', null],
-])('%j reads as %j', (text, amount) => expect(wholeNumber(text)).toBe(amount))
+])('%j reads as %j', (text, amount) => expect(parsePositiveInteger(text)).toBe(amount))

@@ -2,7 +2,7 @@
 export const ntd = (amount: number) => `NT$${amount.toLocaleString()}`
 
 /** Parses a typed price or quantity and rounds it. Returns null unless the result is above zero. */
-export function wholeNumber(text: string): number | null {
+export function parsePositiveInteger(text: string): number | null {
   const amount = Math.round(Number(text))
   return Number.isFinite(amount) && amount > 0 ? amount : null
 }

@@ -60,7 +60,7 @@ async function send(faults: Record<string, string> = {}, senders = 1): Promise<P
 }
 
 const devices = (messages: PushMessage[]) => messages.map(({ to }) => to).sort()
-const timePasses = () =>
+const makePushesDue = () =>
   backend.sql('update private.push_queue set not_before = now() where sent_at is null')
 
 test('a push reaches every device; failed ones are retried, unknown ones deleted', async () => {
@@ -78,9 +78,9 @@ test('a push reaches every device; failed ones are retried, unknown ones deleted
   })
   expect(await send()).toEqual([])
 
-  await timePasses()
+  await makePushesDue()
   expect(devices(await send({ tablet: 'DeviceNotRegistered' }))).toEqual(['tablet'])
-  await timePasses()
+  await makePushesDue()
   expect(await send()).toEqual([])
   const { data } = await ann.client.from('push_tokens').select('expo_push_token').throwOnError()
   expect(data).toEqual([{ expo_push_token: 'phone' }])
@@ -142,7 +142,7 @@ test('concurrent senders share the queue; a push that always fails is given up',
 
   let tries = 1
   for (; tries < 10; tries++) {
-    await timePasses()
+    await makePushesDue()
     if (!(await send({ phone: 'Unavailable' })).length) break
   }
   expect(tries).toBe(6)

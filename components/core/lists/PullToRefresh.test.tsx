@@ -2,7 +2,7 @@ import { onlineManager } from '@tanstack/react-query'
 import { act, render, screen } from '@testing-library/react-native'
 import { RefreshControl } from 'react-native'
 
-import { OwnPull } from '@/components/core/lists/OwnPull'
+import { PullToRefresh } from '@/components/core/lists/PullToRefresh'
 
 afterEach(() => onlineManager.setOnline(true))
 
@@ -11,7 +11,7 @@ test('the refresh indicator hides while offline, and when the refresh is over', 
   const read = new Promise<void>((resolve) => {
     finish = resolve
   })
-  render(<OwnPull onRefresh={() => read} />)
+  render(<PullToRefresh onRefresh={() => read} />)
   const control = () => screen.UNSAFE_getByType(RefreshControl).props
   act(() => control().onRefresh!())
   expect(control().refreshing).toBe(true)

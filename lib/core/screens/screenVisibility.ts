@@ -15,13 +15,13 @@ const isInFront = () => AppState.currentState !== 'background'
  * Whether the screen is visible now. Covered screens stay mounted, so whatever they read regularly
  * must pause until they are visible again.
  */
-export function useWatched(): boolean {
+export function useIsScreenVisible(): boolean {
   const isForeground = useSyncExternalStore(subscribe, isInFront)
   return useIsFocused() && isForeground
 }
 
 /** Refetches active queries that are stale. Requests that are already running aren't restarted. */
-const refreshOutdated = (filters: QueryFilters) =>
+const refetchStale = (filters: QueryFilters) =>
   void queryClient.refetchQueries(
     { ...filters, type: 'active', stale: true },
     { cancelRefetch: false },
@@ -32,13 +32,13 @@ const refreshOutdated = (filters: QueryFilters) =>
  * another screen or another app.
  */
 export function useFreshOnReturn(...queryKeys: QueryKey[]): void {
-  const isWatched = useWatched()
+  const isVisible = useIsScreenVisible()
   const refresh = useEffectEvent(() => {
-    for (const queryKey of queryKeys) refreshOutdated({ queryKey })
+    for (const queryKey of queryKeys) refetchStale({ queryKey })
   })
   useEffect(() => {
-    if (isWatched) refresh()
-  }, [isWatched])
+    if (isVisible) refresh()
+  }, [isVisible])
 }
 
 /**
@@ -64,7 +64,7 @@ function coverableClient() {
   function setCovered(covered: boolean) {
     isCovered = covered
     if (covered) return
-    refreshOutdated({ predicate: (query) => putOff.has(query) })
+    refetchStale({ predicate: (query) => putOff.has(query) })
     putOff.clear()
   }
   return { client, setCovered }

@@ -16,7 +16,7 @@ export const isRevision = (value: unknown): value is string =>
 export const isNewer = (revision: string, than: string) =>
   revision.length === than.length ? revision > than : revision.length > than.length
 
-export function headOf({ revision, payload_hash, updated_at }: Fields): CabinetHead {
+export function parseHead({ revision, payload_hash, updated_at }: Fields): CabinetHead {
   if (!isRevision(revision)) throw new Error('Invalid cabinet head')
   return { revision, payload_hash, updated_at }
 }
@@ -42,5 +42,5 @@ export class CabinetSyncHttpError extends Error {
 export const retryAfterOf = (error: unknown) =>
   error instanceof CabinetSyncHttpError ? error.retryAfterSeconds : undefined
 
-export const isRefusal = (error: unknown) =>
+export const isAccessDenied = (error: unknown) =>
   error instanceof CabinetSyncHttpError && (error.status === 401 || error.status === 403)

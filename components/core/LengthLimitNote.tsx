@@ -1,7 +1,7 @@
 import { Text } from 'react-native'
 
 /** Tells that a text field is full, because the platform cuts off further text silently. */
-export function FullNote({ text = '', max = Infinity }: { text?: string; max?: number }) {
+export function LengthLimitNote({ text = '', max = Infinity }: { text?: string; max?: number }) {
   if (text.length < max) return null
   const most = max.toLocaleString()
   return (

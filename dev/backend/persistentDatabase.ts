@@ -9,7 +9,7 @@ const VERSION = join(STATE, 'data-version')
 const LOCK = join(STATE, 'lock')
 
 /** The developer's own database, which survives restarts. */
-export async function openKept(options: {
+export async function openPersistentDatabase(options: {
   reset: boolean
   seeded: boolean
   secret: string

@@ -7,7 +7,7 @@ import { useThemeColors } from '@/lib/core/theme'
 const subscribe = (listener: () => void) => onlineManager.subscribe(listener)
 const isOnlineNow = () => onlineManager.isOnline()
 
-interface OwnPullProps extends Omit<RefreshControlProps, 'refreshing' | 'onRefresh'> {
+interface PullToRefreshProps extends Omit<RefreshControlProps, 'refreshing' | 'onRefresh'> {
   onRefresh: () => Promise<unknown>
 }
 
@@ -15,7 +15,7 @@ interface OwnPullProps extends Omit<RefreshControlProps, 'refreshing' | 'onRefre
  * Pull-to-refresh. Its indicator shows only for the member's own pulls, not for refetches in the
  * background, and not while offline.
  */
-export function OwnPull({ onRefresh, ...control }: OwnPullProps) {
+export function PullToRefresh({ onRefresh, ...control }: PullToRefreshProps) {
   const { accent, surface } = useThemeColors()
   const [isPulled, setIsPulled] = useState(false)
   const isOnline = useSyncExternalStore(subscribe, isOnlineNow)

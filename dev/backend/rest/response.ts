@@ -23,7 +23,7 @@ export interface RestRequest {
   needsFilter: boolean
 }
 
-export interface AnswerFacts {
+export interface ResponseOptions {
   status: number
   range?: string
   location?: string
@@ -38,7 +38,7 @@ const COMMON = ['tx', 'handling', 'timezone'] as const
 export function respond(
   request: RestRequest,
   result: Result,
-  { status, range, location, applied, format = request.format }: AnswerFacts,
+  { status, range, location, applied, format = request.format }: ResponseOptions,
 ): Response {
   const { method, preferences } = request
   const headers = new Headers(appliedPreferences(preferences, [...applied, ...COMMON]))

@@ -15,13 +15,13 @@ import {
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
-interface AuthenticatorOffProps {
+interface AuthenticatorRemovalProps {
   /** After `unclear`, the parent has to read again whether two-factor sign-in is on. */
   onClose: (outcome: 'off' | 'unclear' | 'cancelled') => void
 }
 
 /** Asks for a code from the authenticator app, then turns two-factor sign-in off. */
-export function AuthenticatorOff({ onClose }: AuthenticatorOffProps) {
+export function AuthenticatorRemoval({ onClose }: AuthenticatorRemovalProps) {
   const { t } = useTranslation(['auth', 'common'])
   const [code, setCode] = useState('')
   const switching = useMutation({

@@ -7,7 +7,7 @@ import type { DiscoverResults } from '@/lib/feed/discoverQueries'
 import { guideScope, markGuide, onceThisSession } from '@/lib/feed/discoveryGuide'
 
 /** Reports searches and category filters to analytics, and category filters also to the guide. */
-export function useDiscoverReports(
+export function useDiscoverAnalytics(
   { searchTerm, mode, sort, cat, pendingCategory, filterSeq, filterSource }: DiscoverControls,
   { postsQ }: DiscoverResults,
 ) {
