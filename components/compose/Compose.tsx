@@ -27,7 +27,11 @@ import {
 } from '@/lib/compose/formIntake'
 import { useFormTemplates } from '@/lib/compose/formTemplates'
 import { usePublishing } from '@/lib/compose/publishing'
-import { clearComposeImageUris, setComposeImageUris } from '@/lib/compose/shareHandoff'
+import {
+  clearComposeImageUris,
+  setComposeImageUris,
+  useShareHandoffId,
+} from '@/lib/compose/shareHandoff'
 import { knownPublishes } from '@/lib/compose/uncertainPublishes'
 import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
@@ -155,7 +159,8 @@ function useComposeScreen() {
   const [opensShareSheet, setOpensShareSheet] = useCrossPostAfterPublish(uid)
   const { collectionHandoff, catalogItem } = useComposeParams()
   const isTakingItem = !!collectionHandoff
-  const hasPendingIntake = isTakingItem || !!catalogItem
+  const isShareWaiting = useShareHandoffId() !== null
+  const hasPendingIntake = isTakingItem || !!catalogItem || isShareWaiting
 
   const publishing = usePublishing({
     uid,
@@ -166,13 +171,13 @@ function useComposeScreen() {
   })
   // Content that arrives while a post is being published belongs to the next post.
   const isReady = isFocused && !publishing.isPublishing && !publishing.isSending
-  const isTakingShare = useShareIntake({ uid, composeForm, isReady: isReady && !isTakingItem })
+  useShareIntake({ uid, composeForm, isReady: isReady && !isTakingItem })
   useCatalogItemIntake({ uid, composeForm, isReady })
   const { applyDraft, saveDraftAndExit, isSavingDraft } = useComposeDraft({
     uid,
     composeForm,
     uncertain,
-    suspended: publishing.isPublishing || hasPendingIntake || isTakingShare,
+    suspended: publishing.isPublishing || hasPendingIntake,
     onSaved: () => goBackOrHome(router),
   })
   useCollectionIntake({ uid, composeForm, isReady, applyDraft })

@@ -162,8 +162,8 @@ export function useCatalogItemIntake({ composeForm, isReady }: Intake): void {
   }, [isReady, catalogItem])
 }
 
-/** Adds what another app shared to the form. Returns true while a share is waiting. */
-export function useShareIntake({ uid, composeForm, isReady }: Intake): boolean {
+/** Adds what another app shared to the form. */
+export function useShareIntake({ uid, composeForm, isReady }: Intake): void {
   const pendingId = useShareHandoffId()
   const takeIn = useEffectEvent(() => {
     const share = consumeShareHandoff(uid)
@@ -190,5 +190,4 @@ export function useShareIntake({ uid, composeForm, isReady }: Intake): boolean {
   useEffect(() => {
     if (isReady && pendingId) takeIn()
   }, [isReady, pendingId])
-  return pendingId !== null
 }
