@@ -90,8 +90,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
       if (!isCurrent()) return
       const mayRead = session && !mfaRequired
       if (mayRead) {
-        const userId = session.user.id
-        void prefetchOpeningFeed(userId, () => memberId === userId)
+        void prefetchOpeningFeed(session.user.id)
         void prefetchFeatureFlags()
       }
       const profile = mayRead ? await fetchOwnProfile() : null
