@@ -1,7 +1,7 @@
 import { createURL } from 'expo-linking'
 import { useRouter } from 'expo-router'
 import { openAuthSessionAsync } from 'expo-web-browser'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Alert, View } from 'react-native'
 
@@ -10,6 +10,7 @@ import { CentredText } from '@/components/core/CentredText'
 import { LanguageSwitcher } from '@/components/core/LanguageSwitcher'
 import { DEMO_REVIEW_EMAIL, LEGAL_URLS } from '@/lib/core/addresses'
 import { supabase } from '@/lib/core/backend/supabase'
+import { useIsMounted } from '@/lib/core/isMounted'
 import { userMessage } from '@/lib/core/texts/errors'
 import { useThemeColors } from '@/lib/core/theme'
 import { HCAPTCHA_MISCONFIGURED, type CaptchaHandle } from '@/lib/shell/captcha'
@@ -58,20 +59,14 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
   )
   const captcha = useRef<CaptchaHandle>(null)
   const inFlight = useRef(false)
-  const isMounted = useRef(false)
-  useEffect(() => {
-    isMounted.current = true
-    return () => {
-      isMounted.current = false
-    }
-  }, [])
+  const isMounted = useIsMounted()
 
   const context = (): EmailCodeContext => ({
     auth: supabase.auth,
     captcha: () => captcha.current,
     setBusy: (busy) => setBusy(busy ? 'code' : undefined),
     alert: (title, message) => Alert.alert(title, message),
-    isActive: () => isMounted.current,
+    isActive: isMounted,
     inFlight,
     errorMessage: (error) => userMessage(error),
     demoEmail: DEMO_REVIEW_EMAIL,

@@ -7,7 +7,7 @@ import { supabase } from '@/lib/core/backend/supabase'
 import { assertOnline, write, type Reply } from '@/lib/core/backend/writes'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import { withUploads } from '@/lib/core/images/uploads'
-import { queryClient, refreshQueries } from '@/lib/core/queryClient'
+import { refreshQueries } from '@/lib/core/queryClient'
 import { getGuestMode, requireMember, useSessionStore } from '@/lib/core/session/session'
 import { rawErrorMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -258,8 +258,7 @@ const useGroupExit = (
     // Doesn't wait for the refetch: the member is leaving the screen.
     onSuccess: () => {
       refreshInbox()
-      void queryClient.invalidateQueries({ queryKey: conversationKey(id) })
-      void queryClient.invalidateQueries({ queryKey: DIRECTORY_KEY })
+      void refreshQueries(conversationKey(id), DIRECTORY_KEY)
     },
     onError: tell,
   })

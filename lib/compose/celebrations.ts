@@ -3,6 +3,7 @@ import { create } from 'zustand'
 import { supabase } from '@/lib/core/backend/supabase'
 import { useSessionStore } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
+import { withTimeout } from '@/lib/core/withTimeout'
 import type { CrossPostPayload } from '@/lib/post/crossPost'
 import { openCrossPostSheet } from '@/lib/post/crossPostSheet'
 import type { BadgeSummary } from '@/lib/profile/badges'
@@ -62,7 +63,7 @@ async function fetchIsFirstPost(userId: string): Promise<boolean> {
     .select('id', { count: 'exact', head: true })
     .eq('author_id', userId)
     .then(({ count }) => count === 1)
-  return (await Promise.race([counted, wait(FIRST_POST_QUERY_TIMEOUT_MS)])) ?? false
+  return withTimeout(counted, FIRST_POST_QUERY_TIMEOUT_MS, () => false)
 }
 
 interface PublishedPost {

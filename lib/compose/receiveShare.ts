@@ -1,11 +1,12 @@
 import { randomUUID } from 'expo-crypto'
 import { File, Paths } from 'expo-file-system'
 import * as Sharing from 'expo-sharing'
-import { Image } from 'react-native'
 
 import { planIncomingShare, type SharedItem } from '@/lib/compose/incomingShare'
 import { queueShareHandoff, type ShareHandoffValue } from '@/lib/compose/shareHandoff'
+import { isValidSize, measureImage } from '@/lib/core/images/imageUpload'
 import { reportBackgroundFailure } from '@/lib/core/texts/errors'
+import { withTimeout } from '@/lib/core/withTimeout'
 import { CAPTION_MAX } from '@/lib/post/postLabels'
 import { MAX_IMAGES, MAX_VIDEOS } from '@/lib/post/postMedia'
 
@@ -30,19 +31,13 @@ type SharedPhoto = ShareHandoffValue['images'][number]
  * copy gets a new name: the one that comes with a share could point to any other file.
  */
 async function takePhoto(address: string): Promise<SharedPhoto | null> {
-  let timer: ReturnType<typeof setTimeout> | undefined
   try {
     const copy = new File(Paths.cache, `shared_${randomUUID()}.jpg`)
     await new File(address).copy(copy)
-    const size = await new Promise<{ width: number; height: number }>((resolve, reject) => {
-      timer = setTimeout(() => reject(new Error('timeout')), MEASURE_TIMEOUT_MS)
-      Image.getSize(copy.uri, (width, height) => resolve({ width, height }), reject)
-    })
-    return size.width > 0 && size.height > 0 ? { uri: copy.uri, ...size, assetId: address } : null
+    const size = await withTimeout(measureImage(copy.uri), MEASURE_TIMEOUT_MS, () => null)
+    return isValidSize(size) ? { uri: copy.uri, ...size, assetId: address } : null
   } catch {
     return null
-  } finally {
-    clearTimeout(timer)
   }
 }
 

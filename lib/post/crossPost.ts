@@ -13,6 +13,7 @@ import {
 } from '@/lib/core/screens/shareLinks'
 import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
+import { withTimeout } from '@/lib/core/withTimeout'
 
 export const CROSS_POST_ACTION_TIMEOUT_MS = 10_000
 const THREADS_TEXT_MAX = 500
@@ -196,23 +197,17 @@ export async function runCrossPostAction(
   if (busy) return false
   busy = true
   let abandoned = false
-  let timer: ReturnType<typeof setTimeout> | undefined
   const { platform, method } = TARGETS[target]
   try {
     track(AnalyticsEvents.crossPostPressed, { platform, surface, method })
     const url = crossPostUrl(payload.postId, platform)
-    const timeout = new Promise<void>((resolve) => {
-      timer = setTimeout(() => {
-        abandoned = true
-        resolve()
-      }, CROSS_POST_ACTION_TIMEOUT_MS)
-    })
     const steps = STEPS[target]({ payload, url, notify, isAbandoned: () => abandoned })
-    await Promise.race([steps, timeout])
+    await withTimeout(steps, CROSS_POST_ACTION_TIMEOUT_MS, () => {
+      abandoned = true
+    })
   } catch (error) {
     console.warn('[crossPost] 分享動作失敗', error)
   } finally {
-    clearTimeout(timer)
     busy = false
   }
   return true

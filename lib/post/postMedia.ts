@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Alert, Image } from 'react-native'
+import { Alert } from 'react-native'
 
 import type { PickedImage } from '@/lib/core/images/albumPicker'
 import {
@@ -11,6 +11,7 @@ import {
 } from '@/lib/core/images/crop'
 import { useCropQueue } from '@/lib/core/images/cropQueue'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
+import { measureImage } from '@/lib/core/images/imageUpload'
 import { pickPhoto, usePhotoPicks } from '@/lib/core/images/photoPicks'
 import { useLatestRef } from '@/lib/core/latestRef'
 import { parsePostVideo, postVideoKey, type LinkedVideo } from '@/lib/core/media/postVideos'
@@ -56,11 +57,6 @@ export function usePostMedia({ imgs = [], vids = [], notices = 'toast' }: PostMe
 }
 
 export type PostMedia = ReturnType<typeof usePostMedia>
-
-const measure = (uri: string) =>
-  new Promise<{ width: number; height: number }>((resolve, reject) =>
-    Image.getSize(uri, (width, height) => resolve({ width, height }), reject),
-  )
 
 const toWaiting = ({ uri, width, height }: PostPhoto) => ({
   uri,
@@ -132,7 +128,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
     /** Opens the crop dialog for one photo. */
     openCrop: async (img: PostPhoto) => {
       if (img.width && img.height) return crops.startBatch([toWaiting(img)])
-      const size = await measure(img.uri).catch(() => null)
+      const size = await measureImage(img.uri).catch(() => null)
       if (!size) {
         return Alert.alert(i18n.t('post:edit.sizeFailedTitle'), i18n.t('post:edit.sizeFailedBody'))
       }

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 
 import { supabase } from '@/lib/core/backend/supabase'
-import { queryClient } from '@/lib/core/queryClient'
+import { refreshQueries } from '@/lib/core/queryClient'
 
 export const METRICS = ['likes', 'comments'] as const
 export type Metric = (typeof METRICS)[number]
@@ -89,7 +89,4 @@ export const useOwnRank = (uid: string | undefined, { board, metric, window }: R
   })
 
 /** Refetches the ranking that is shown, and the reader's own rank. */
-export const refreshRankings = () =>
-  Promise.all(
-    [RANKING_KEY, OWN_RANK_KEY].map((queryKey) => queryClient.invalidateQueries({ queryKey })),
-  )
+export const refreshRankings = () => refreshQueries(RANKING_KEY, OWN_RANK_KEY)

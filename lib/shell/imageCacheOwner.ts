@@ -3,18 +3,15 @@ import { Image } from 'expo-image'
 import { useEffect } from 'react'
 
 import { useSessionStore } from '@/lib/core/session/session'
+import { withTimeout } from '@/lib/core/withTimeout'
 
 export const IMAGE_CACHE_OWNER_KEY = 'image-cache-owner:v1'
 const DISK_CLEAR_LIMIT_MS = 15_000
 
 /** Empties the picture caches; false when the pictures on disk may still be there. */
 export async function clearImageCaches(): Promise<boolean> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise<boolean>((resolve) => {
-    timer = setTimeout(() => resolve(false), DISK_CLEAR_LIMIT_MS)
-  })
-  const cleared = await Promise.race([Image.clearDiskCache(), timeout]).catch(() => false)
-  clearTimeout(timer)
+  const clearing = withTimeout(Image.clearDiskCache(), DISK_CLEAR_LIMIT_MS, () => false)
+  const cleared = await clearing.catch(() => false)
   Image.clearMemoryCache().catch(() => {})
   return cleared !== false
 }

@@ -1,4 +1,5 @@
 import { hashImageContent } from '@/lib/core/images/imageContentHash'
+import { withTimeout } from '@/lib/core/withTimeout'
 
 /** The fields by which images are compared. Images of a form have some, picked ones most. */
 export interface ComparableImage {
@@ -82,16 +83,11 @@ function startHashes(hasher: ImageHasher): Hashes {
 
   const hash = async (uri: string): Promise<string | null> => {
     if (expired) return null
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const timeout = new Promise<null>((resolve) => {
-      timer = setTimeout(() => resolve(null), HASH_TIMEOUT_MS)
-    })
     try {
-      return (await Promise.race([hasher(uri), timeout, expiry])) || null
+      const found = Promise.race([hasher(uri), expiry])
+      return (await withTimeout(found, HASH_TIMEOUT_MS, () => null)) || null
     } catch {
       return null
-    } finally {
-      clearTimeout(timer)
     }
   }
 

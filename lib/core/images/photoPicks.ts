@@ -1,11 +1,12 @@
 import * as ImagePicker from 'expo-image-picker'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { Alert } from 'react-native'
 
 import { pickFromAlbum, type PickedImage } from '@/lib/core/images/albumPicker'
 import type { ComparableImage } from '@/lib/core/images/imageDedup'
 import { usePickDedupe } from '@/lib/core/images/pickDedupe'
 import { useSkippedDupToast } from '@/lib/core/images/skippedDupToast'
+import { useIsMounted } from '@/lib/core/isMounted'
 import { useLatestRef } from '@/lib/core/latestRef'
 import { reportBackgroundFailure, userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -36,13 +37,7 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
   // For each list: the photos that were added to it but that the form hasn't rendered yet.
   const [drawnLater] = useState(() => new WeakMap<object, readonly ComparableImage[]>())
   const isOpen = useRef(false)
-  const isShown = useRef(true)
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
+  const isShown = useIsMounted()
 
   const listOf = (target: Target) => {
     const list = latest.current.current(target)
@@ -75,7 +70,7 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
     void pickFromAlbum({
       max: room,
       offersCamera: true,
-      isCurrent: () => isShown.current,
+      isCurrent: isShown,
       onPicked: (photos) => take(photos, target),
       onClose: () => {
         isOpen.current = false

@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 
+import { useIsMounted } from '@/lib/core/isMounted'
 import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 
@@ -10,15 +11,8 @@ export function usePickJobs() {
   const [picking, setPicking] = useState(false)
   const pending = useRef(0)
   const chain = useRef(Promise.resolve())
-  const shown = useRef(true)
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-    }
-  }, [])
+  const isShown = useIsMounted()
 
-  const isShown = () => shown.current
   const runNext = async (job: PickJob) => {
     try {
       if (isShown()) await job(isShown)

@@ -10,6 +10,7 @@ import {
   i18n,
   UNSUPPORTED_SYSTEM_LOCALE,
 } from '@/lib/core/texts/i18n'
+import { withTimeout } from '@/lib/core/withTimeout'
 
 export type LanguagePref = AppLocale | 'system'
 
@@ -127,21 +128,15 @@ async function readPref(): Promise<LanguagePref> {
 }
 
 async function readPrefWithTimeout(): Promise<LanguagePref> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise<LanguagePref>((resolve) => {
-    timer = setTimeout(() => {
+  try {
+    return await withTimeout(readPref(), HYDRATE_TIMEOUT_MS, () => {
       mayStoreFirstRunPref = false
       warn('hydrate timeout', 'hydrate')
-      resolve(FALLBACK_LOCALE)
-    }, HYDRATE_TIMEOUT_MS)
-  })
-  try {
-    return await Promise.race([readPref(), timeout])
+      return FALLBACK_LOCALE
+    })
   } catch (error) {
     warn(error, 'hydrate')
     return FALLBACK_LOCALE
-  } finally {
-    clearTimeout(timer)
   }
 }
 
