@@ -1,7 +1,7 @@
 // Measures how long the database takes for the app's reads, in communities of three sizes.
+import { createClient } from '@supabase/supabase-js'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { createClient } from '@supabase/supabase-js'
 
 import { Database } from '@/dev/backend/database'
 import { startServer, type Backend } from '@/dev/backend/server'

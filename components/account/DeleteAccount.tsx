@@ -1,5 +1,5 @@
-import { useNavigation } from 'expo-router'
 import type { Session } from '@supabase/supabase-js'
+import { useNavigation } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Alert, View } from 'react-native'

@@ -4,9 +4,9 @@ import { Pressable, Text, View } from 'react-native'
 
 import { ChatImage } from '@/components/chat/ChatImage'
 import {
-  UnavailableBubble,
   ListingCard,
   PostCard,
+  UnavailableBubble,
   WantedCard,
 } from '@/components/chat/MessageCards'
 import { Avatar } from '@/components/core/Avatar'

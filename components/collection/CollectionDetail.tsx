@@ -1,7 +1,7 @@
 import type { Href } from 'expo-router'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
-import { useState } from 'react'
 
 import { ActionFailure } from '@/components/collection/ActionFailure'
 import { CatalogLinkCard } from '@/components/collection/CatalogLinkCard'

@@ -1,5 +1,5 @@
-import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { FlashList } from '@shopify/flash-list'
+import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { useLocalSearchParams } from 'expo-router'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Alert, Pressable, Text, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
-import { APP_LOCALES, type AppLocale, i18n, LOCALE_NATIVE_NAMES } from '@/lib/core/texts/i18n'
+import { APP_LOCALES, i18n, LOCALE_NATIVE_NAMES, type AppLocale } from '@/lib/core/texts/i18n'
 import { useLocalePref } from '@/lib/core/texts/language'
 
 /** The app's languages as chips, for screens that come before the settings can be reached. */

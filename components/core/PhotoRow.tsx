@@ -1,6 +1,6 @@
 import { Image } from 'expo-image'
-import { Pressable, Text, View } from 'react-native'
 import { useTranslation } from 'react-i18next'
+import { Pressable, Text, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
 import { Spinner } from '@/components/core/Spinner'

@@ -1,8 +1,8 @@
 import { useState, type ReactNode, type Ref } from 'react'
 import { Text, TextInput, View, type TextInputProps } from 'react-native'
 
-import { LengthLimitNote } from '@/components/core/LengthLimitNote'
 import { Icon, type IconName } from '@/components/core/Icon'
+import { LengthLimitNote } from '@/components/core/LengthLimitNote'
 import { useThemeColors } from '@/lib/core/theme'
 
 interface TextFieldProps extends Omit<TextInputProps, 'className' | 'style'> {

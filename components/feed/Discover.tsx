@@ -20,9 +20,9 @@ import { useCategories } from '@/lib/core/categories/categoryStore'
 import { useSlidingHeader } from '@/lib/core/lists/slidingHeader'
 import { useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindow'
 import { useInsets } from '@/lib/core/theme'
+import { useDiscoverAnalytics } from '@/lib/feed/discoverAnalytics'
 import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverControls'
 import { useDiscoverResults } from '@/lib/feed/discoverQueries'
-import { useDiscoverAnalytics } from '@/lib/feed/discoverAnalytics'
 
 /** The expected height, until the controls have been measured. */
 const CONTROLS_HEIGHT = 210

@@ -27,11 +27,11 @@ import {
 import {
   ANTI_SNIPE_OPTIONS,
   AUCTION_MAX_IMAGES,
-  type AuctionForm,
   emptyAuction,
   missingInAuction,
   TEXT_MAX,
   useNewAuction,
+  type AuctionForm,
 } from '@/lib/market/newAuction'
 
 /** The form that opens an auction. */

@@ -1,8 +1,8 @@
 import type { PropsWithChildren } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
-import type { AnimatedRef } from 'react-native-reanimated'
 import type { ScrollView } from 'react-native'
+import type { AnimatedRef } from 'react-native-reanimated'
 import Sortable from 'react-native-sortables'
 
 import { CroppedImage } from '@/components/core/CroppedImage'

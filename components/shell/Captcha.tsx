@@ -4,8 +4,8 @@ import { useEffect, useImperativeHandle, useRef, type ComponentProps, type Ref }
 import { settings } from '@/lib/core/settings'
 import {
   CAPTCHA_LIMIT_MS,
-  HCAPTCHA_SITE_KEY,
   classifyHcaptchaMessage,
+  HCAPTCHA_SITE_KEY,
   type CaptchaHandle,
 } from '@/lib/shell/captcha'
 

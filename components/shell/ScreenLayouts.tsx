@@ -3,8 +3,8 @@ import { useEffect, type PropsWithChildren } from 'react'
 import { View } from 'react-native'
 
 import { EdgeSwipeBack } from '@/components/shell/EdgeSwipeBack'
-import { endTap } from '@/lib/core/screens/tapOnce'
 import { useScreenClient } from '@/lib/core/screens/screenVisibility'
+import { endTap } from '@/lib/core/screens/tapOnce'
 import { canMountGuestScreen, useGuestMode, useSessionStore } from '@/lib/core/session/session'
 
 interface ScreenLayoutProps extends PropsWithChildren {

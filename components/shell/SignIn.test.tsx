@@ -1,5 +1,5 @@
-import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import type AsyncStorage from '@react-native-async-storage/async-storage'
+import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { AppState } from 'react-native'
 
 import { SignIn } from '@/components/shell/SignIn'

@@ -1,5 +1,5 @@
-import { PGlite, types, type Transaction } from '@electric-sql/pglite'
 import { assertShallow } from './nesting'
+import { PGlite, types, type Transaction } from '@electric-sql/pglite'
 
 /** Who calls: the claims of a checked token. */
 export interface Claims {

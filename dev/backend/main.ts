@@ -1,9 +1,9 @@
-import { parseArgs } from 'node:util'
 import { Database } from './database'
 import { openPersistentDatabase } from './persistentDatabase'
 import { startServer } from './server'
 import { openWithScripts, snapshotOf } from './snapshots'
 import { anonKey, serviceKey } from './tokens'
+import { parseArgs } from 'node:util'
 
 const USAGE = `npm run backend -- [options]
 

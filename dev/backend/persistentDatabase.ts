@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { Database } from './database'
 import { schemaVersion, snapshotOf, STATE } from './snapshots'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 
 const DATA = join(STATE, 'data')
 // Written last, so that a half-made database is never taken for a whole one.

@@ -1,3 +1,6 @@
+import { Database } from './database'
+import { startServer } from './server'
+import { applySqlFiles, sqlFilesIn } from './sqlFiles'
 import { createHash } from 'node:crypto'
 import {
   existsSync,
@@ -11,9 +14,6 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { Database } from './database'
-import { startServer } from './server'
-import { applySqlFiles, sqlFilesIn } from './sqlFiles'
 
 const ROOT = join(__dirname, '../..')
 const PRELUDE = join(__dirname, 'prelude.sql')

@@ -1,7 +1,7 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
 import { type Database } from './database'
 import { isPostgresError } from './httpErrors'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 
 /** The `.sql` files of a folder in the order in which they apply. */
 export function sqlFilesIn(folder: string): string[] {

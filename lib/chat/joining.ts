@@ -1,7 +1,7 @@
 import { useInfiniteQuery, useMutation, useQuery, type InfiniteData } from '@tanstack/react-query'
 import { useNavigation, useRouter } from 'expo-router'
 
-import { DIRECTORY_KEY, groupKey, changeMembership } from '@/lib/chat/groups'
+import { changeMembership, DIRECTORY_KEY, groupKey } from '@/lib/chat/groups'
 import { refreshInbox } from '@/lib/chat/inbox'
 import { showFailure } from '@/lib/core/alerts'
 import { supabase } from '@/lib/core/backend/supabase'

@@ -3,8 +3,8 @@ import { QueryObserver } from '@tanstack/react-query'
 import { chatKey } from '@/lib/chat/inbox'
 import {
   appendMessage,
-  findMessage,
   appendResponse,
+  findMessage,
   messagesQuery,
   patchMessage,
   readOlder,

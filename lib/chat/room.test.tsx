@@ -7,7 +7,7 @@ import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { failRequests, dropResponses, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
+import { dropResponses, failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
 import { changeMembership } from '@/lib/chat/groups'
 import { GROUP, useAddMembers } from '@/lib/chat/inviting'
 import { useJoinGroup } from '@/lib/chat/joining'

@@ -2,7 +2,7 @@ import { useMutation } from '@tanstack/react-query'
 import * as Crypto from 'expo-crypto'
 import { useEffect } from 'react'
 
-import { hasArrived, appendResponse } from '@/lib/chat/messageList'
+import { appendResponse, hasArrived } from '@/lib/chat/messageList'
 import { insertMessage, PHOTO_BODY, type ChatMessage } from '@/lib/chat/messages'
 import { conversationKey } from '@/lib/chat/room'
 import {

@@ -5,7 +5,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { failRequests, dropResponses, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
+import { dropResponses, failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
 import { useAddToCollection } from '@/lib/collection/catalogItem'
 import { EMPTY_SUBMISSION, useSubmission } from '@/lib/collection/submissions'
 import { queryClient } from '@/lib/core/queryClient'

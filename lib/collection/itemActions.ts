@@ -5,8 +5,8 @@ import { collectionComposeName } from '@/lib/collection/itemForm'
 import {
   collectionItemKey,
   collectionStatsKey,
-  updateCachedItem,
   patchCachedItem,
+  updateCachedItem,
 } from '@/lib/collection/itemReads'
 import {
   assertNoWantedDuplicate,

@@ -1,4 +1,4 @@
-import { type AuthOperation, useAuthOperation } from '@/lib/core/session/authOperation'
+import { useAuthOperation, type AuthOperation } from '@/lib/core/session/authOperation'
 import { useSessionStore } from '@/lib/core/session/session'
 import { UserFacingError } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'

@@ -11,15 +11,15 @@ import {
 } from '@/lib/collection/itemForm'
 import {
   collectionStatsKey,
+  patchCachedItem,
   refreshCollection,
   updateCachedItem,
-  patchCachedItem,
 } from '@/lib/collection/itemReads'
 import {
   assertNoWantedDuplicate,
   getCollectionItem,
-  toReadableError,
   newCollectionItem,
+  toReadableError,
   updateCollectionItem,
   type CollectionItemPatch,
   type CollectionItemRecord,

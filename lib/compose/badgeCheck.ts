@@ -4,8 +4,8 @@ import { AppState } from 'react-native'
 import { celebrate, resetCelebrations } from '@/lib/compose/celebrations'
 import { supabase } from '@/lib/core/backend/supabase'
 import {
-  localizedText,
   columnsOf,
+  localizedText,
   queryWithI18nFallback,
 } from '@/lib/core/backend/translatedColumns'
 import { useGuestMode, useSessionStore } from '@/lib/core/session/session'

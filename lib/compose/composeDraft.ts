@@ -7,7 +7,7 @@ import { draftCollectionComposeSource } from '@/lib/compose/collectionHandoff'
 import { EMPTY_FORM, type ComposeForm, type ComposeFormData } from '@/lib/compose/composeForm'
 import { composeImageIdentity, composePublishFingerprint } from '@/lib/compose/fingerprint'
 import { sharedFileKeepUris } from '@/lib/compose/shareHandoff'
-import { guardedPress, confirmAsync } from '@/lib/core/alerts'
+import { confirmAsync, guardedPress } from '@/lib/core/alerts'
 import {
   clearPostDraftImageFiles,
   filterAliveImageUris,

@@ -7,8 +7,8 @@ import { onlineManager } from '@tanstack/react-query'
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
 import {
   formsBeingPublished,
-  saveFormBeforePublish,
   loadAvailablePostDraft,
+  saveFormBeforePublish,
 } from '@/lib/compose/composeDraft'
 import { EMPTY_FORM, type ComposeFormData } from '@/lib/compose/composeForm'
 import { publishPost, type PublishAttempt } from '@/lib/compose/publish'

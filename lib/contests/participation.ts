@@ -2,9 +2,9 @@ import { queryOptions } from '@tanstack/react-query'
 
 import { callContest } from '@/lib/contests/calls'
 import {
-  OWN_CONTESTS_KEY,
   contestDetailQuery,
   contestListQuery,
+  OWN_CONTESTS_KEY,
   parseContest,
   type ContestRecord,
 } from '@/lib/contests/contests'

@@ -18,10 +18,10 @@ import {
   chooseCategory,
   INITIAL_DISCOVER,
   OPEN_PICKER,
+  paramsToRemove,
   readEntry,
   releaseEntry,
   searchTermOf,
-  paramsToRemove,
   type DiscoverParams,
   type DiscoverState,
 } from '@/lib/feed/discoverState'

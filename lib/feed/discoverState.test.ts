@@ -3,10 +3,10 @@ import {
   applyEntry,
   chooseCategory,
   INITIAL_DISCOVER,
+  paramsToRemove,
   readEntry,
   releaseEntry,
   searchTermOf,
-  paramsToRemove,
   type DiscoverParams,
   type DiscoverState,
 } from '@/lib/feed/discoverState'

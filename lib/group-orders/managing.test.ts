@@ -2,7 +2,7 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { failRequests, dropResponses, reconnect, signIn } from '@/dev/testing/phone'
+import { dropResponses, failRequests, reconnect, signIn } from '@/dev/testing/phone'
 import { UnknownOutcomeError } from '@/lib/core/backend/writes'
 import { i18n } from '@/lib/core/texts/i18n'
 import { editOf, editOrder, endOrder, reopenOrder } from '@/lib/group-orders/managing'

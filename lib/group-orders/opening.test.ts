@@ -2,7 +2,7 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { failRequests, dropResponses, reconnect, signIn } from '@/dev/testing/phone'
+import { dropResponses, failRequests, reconnect, signIn } from '@/dev/testing/phone'
 import { UnknownOutcomeError } from '@/lib/core/backend/writes'
 import { hasShapeOf } from '@/lib/core/forms/drafts'
 import { formSender } from '@/lib/core/forms/formSender'

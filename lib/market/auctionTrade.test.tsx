@@ -7,7 +7,7 @@ import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { failRequests, dropResponses, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
+import { dropResponses, failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
 import { openDm, sendCard } from '@/lib/chat/directMessages'
 import { UnknownOutcomeError } from '@/lib/core/backend/writes'
 import { formSender } from '@/lib/core/forms/formSender'

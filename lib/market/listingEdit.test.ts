@@ -1,7 +1,7 @@
 import {
-  mergeStoredChanges,
   formOf,
   listingDiff,
+  mergeStoredChanges,
   type EditedListing,
 } from '@/lib/market/listingEdit'
 

@@ -1,6 +1,6 @@
+import type { QueryData } from '@supabase/supabase-js'
 import { useInfiniteQuery, useMutation, useQuery, type QueryKey } from '@tanstack/react-query'
 import { useState } from 'react'
-import type { QueryData } from '@supabase/supabase-js'
 
 import type { TablesInsert } from '@/lib/core/backend/database.types'
 import { isDuplicate } from '@/lib/core/backend/refusals'

@@ -5,7 +5,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { failRequests, dropResponses, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
+import { dropResponses, failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
 import { openDm, sendCard } from '@/lib/chat/directMessages'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session/session'

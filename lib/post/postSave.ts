@@ -33,8 +33,8 @@ import {
   contentOfPost,
   isSameContent,
   mergeContent,
-  type PostContent,
   type FormHistory,
+  type PostContent,
 } from '@/lib/post/postContent'
 import { postEditKey } from '@/lib/post/postDetail'
 import { fetchEditedPost, type EditedPost, type PostEditForm } from '@/lib/post/postEdit'

@@ -6,8 +6,8 @@ import {
   isMemberReady,
   needsOnboarding,
   needsReconsent,
-  type AccessState,
   useSessionStore,
+  type AccessState,
 } from '@/lib/core/session/session'
 
 import { setReturnTo, takeReturnTo } from '@/lib/shell/returnPath'

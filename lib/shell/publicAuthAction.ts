@@ -4,7 +4,7 @@ import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { isMemberReady, useSessionStore } from '@/lib/core/session/session'
 
 import { dueSignInStep } from '@/lib/shell/gating'
-import { type AuthHint, usePublicAuthDialogStore } from '@/lib/shell/publicAuthDialog'
+import { usePublicAuthDialogStore, type AuthHint } from '@/lib/shell/publicAuthDialog'
 import { setReturnTo } from '@/lib/shell/returnPath'
 
 /**

@@ -2,10 +2,10 @@ import { createUser } from '../../dev/backend/auth/users'
 import type { Queries } from '../../dev/backend/database'
 
 import type { Album } from './album'
+import { idOfMember } from './members'
 import { HOUSE_ACCOUNTS, NEWCOMER, PEOPLE, QUIET_PEOPLE, SECOND_FACTOR } from './people'
 import { randomFrom } from './random'
 import { daysAgo, hoursAgo, idOf, insertRows } from './rows'
-import { idOfMember } from './members'
 
 const TERMS = '2026-10-30'
 

@@ -4,9 +4,9 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  newContest,
   entered,
   entryOf,
+  newContest,
   postOf,
   publishResults,
   read,

@@ -4,12 +4,12 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  newContest,
   contestNotices,
   enter,
   entered,
   entryOf,
   EXCLUDED,
+  newContest,
   postOf,
   publishResults,
   read,

@@ -3,7 +3,7 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { changeEntry, newContest, entered, read, setPhase, vote } from './contestSteps'
+import { changeEntry, entered, newContest, read, setPhase, vote } from './contestSteps'
 import { block, newMember, newMembers, outcome, visitor, type Member } from './members'
 
 let backend: TestBackend

@@ -4,11 +4,11 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  newContest,
   contestNotices,
   enter,
   entered,
   EXCLUDED,
+  newContest,
   postOf,
   read,
   setPhase,

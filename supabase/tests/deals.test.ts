@@ -3,7 +3,7 @@
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
-import { newMembersWithRestricted, newMember, outcome, type Member } from './members'
+import { newMember, newMembersWithRestricted, outcome, type Member } from './members'
 import { notices } from './notices'
 import { FROZEN, SUSPENDED } from './refusals'
 import { add, moderate, stored } from './rows'

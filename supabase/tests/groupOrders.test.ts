@@ -4,8 +4,8 @@
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 
 import {
-  newMembersWithRestricted,
   newMember,
+  newMembersWithRestricted,
   newPhoto,
   operator,
   outcome,

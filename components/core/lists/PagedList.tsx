@@ -3,8 +3,8 @@ import type { UseInfiniteQueryResult } from '@tanstack/react-query'
 import type { Ref } from 'react'
 import { View } from 'react-native'
 
-import { PullToRefresh } from '@/components/core/lists/PullToRefresh'
 import { usePagedRows, type PagedRows } from '@/components/core/lists/pagedRows'
+import { PullToRefresh } from '@/components/core/lists/PullToRefresh'
 import { useInsets } from '@/lib/core/theme'
 
 interface PagedListProps<Item> extends Omit<PagedRows<Item>, 'query' | 'rows'> {

@@ -5,9 +5,9 @@ import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-han
 
 import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageViewer'
 import { settlePager } from '@/dev/testing/settlePager'
+import type { CarouselMediaItem } from '@/lib/core/media/carouselMedia'
 import { tapGuard } from '@/lib/core/screens/tapOnce'
 import '@/lib/core/texts/i18n'
-import type { CarouselMediaItem } from '@/lib/core/media/carouselMedia'
 
 const mockEmbed = jest.fn()
 jest.mock('@/components/core/media/PostVideoEmbed', () => ({

@@ -5,8 +5,8 @@ import { fireGestureHandler, getByGestureTestId } from 'react-native-gesture-han
 
 import { ImageCarousel } from '@/components/core/media/ImageCarousel'
 import { settlePager } from '@/dev/testing/settlePager'
-import '@/lib/core/texts/i18n'
 import type { CarouselMediaItem } from '@/lib/core/media/carouselMedia'
+import '@/lib/core/texts/i18n'
 
 const mockEmbed = jest.fn()
 jest.mock('@/components/core/media/PostVideoEmbed', () => ({

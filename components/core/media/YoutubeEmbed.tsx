@@ -11,7 +11,7 @@ import {
   youtubeShortUrl,
   youtubeThumb,
 } from '@/lib/core/media/postVideos'
-import { shouldLoadShortEmbed, SHORT_PLAYER_ORIGINS } from '@/lib/core/media/shortPlayer'
+import { SHORT_PLAYER_ORIGINS, shouldLoadShortEmbed } from '@/lib/core/media/shortPlayer'
 import { settings } from '@/lib/core/settings'
 
 const WIDE = 16 / 9

@@ -1,5 +1,5 @@
-import { invalidBody } from './errors'
 import { parseCsv } from './csv'
+import { invalidBody } from './errors'
 
 /** The rows of a request body as JSON text, so that numbers keep every digit. */
 export interface Payload {

@@ -1,7 +1,7 @@
 import { restError } from './errors'
 import { type Scope } from './queryString'
-import { findRelationship } from './relationshipSearch'
 import { type Relationship } from './relationships'
+import { findRelationship } from './relationshipSearch'
 import { type SchemaCache, type Table } from './schemaCache'
 import { type SelectedEmbed, type SelectItem } from './selectParser'
 

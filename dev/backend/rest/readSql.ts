@@ -3,7 +3,7 @@ import { type Condition, type Filter } from './filterParser'
 import { fieldSql, filterSql } from './filterSql'
 import { notEmbedded, type Embed, type ReadNode } from './readPlan'
 import { type Column } from './schemaCache'
-import { type SelectedField, type OrderTerm } from './selectParser'
+import { type OrderTerm, type SelectedField } from './selectParser'
 import { quoteName, typeName, type Parameters } from './sql'
 
 /** One column of a result. An aggregate is applied where the rows are grouped. */

@@ -1,5 +1,5 @@
-import { restError } from './errors'
 import { closestName } from './closestName'
+import { restError } from './errors'
 import { type ColumnPair, type Relationship } from './relationships'
 import { type SchemaCache, type Table } from './schemaCache'
 import { type SelectedEmbed } from './selectParser'

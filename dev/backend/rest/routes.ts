@@ -1,19 +1,19 @@
-import { Hono } from 'hono'
 import { type Claims, type Queries } from '../database'
 import { type Backend } from '../server'
 import { bearerToken, callerOf } from '../tokens'
-import { type RestRequest } from './response'
 import { closestName } from './closestName'
-import { toHttpError, restError } from './errors'
+import { restError, toHttpError } from './errors'
 import { acceptedFormat } from './mediaType'
 import { describeSchema } from './openApi'
 import { parsePreferences } from './preferences'
 import { callProcedure, findCall } from './procedureRequest'
 import { procedureNotFound } from './procedureSql'
 import { parseQuery } from './queryString'
+import { type RestRequest } from './response'
 import { loadSchema, type SchemaCache, type Table } from './schemaCache'
 import { hasAggregates } from './selectParser'
 import { deleteRows, insertRows, putRow, readTable, updateRows } from './tableRequest'
+import { Hono } from 'hono'
 
 export interface RestOptions {
   /** The maximum number of rows in a response; unlimited if missing. */

@@ -1,7 +1,7 @@
 import { type Queries } from '../database'
-import { type RestRequest } from './response'
 import { type ReadNode } from './readPlan'
 import { ReadSql, type Source } from './readSql'
+import { type RestRequest } from './response'
 import { Parameters } from './sql'
 
 // Above this number of rows, `count=estimated` returns an estimate. If responses have a row limit,

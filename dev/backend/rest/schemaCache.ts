@@ -1,6 +1,6 @@
 import { type Queries } from '../database'
-import { originsOf } from './viewOrigins'
 import { relationshipsOf, type ForeignKey, type Relationship } from './relationships'
+import { originsOf } from './viewOrigins'
 
 export interface Column {
   name: string

@@ -19,7 +19,7 @@ import {
 } from './objects'
 import { jsonBody, namesOf, storageCaller } from './requests'
 import { assertReadSigned, secondsOf, signRead, signUpload, uploadGrant } from './signedAddresses'
-import { storageErrorResponse, objectNotFound, StorageError } from './storageError'
+import { objectNotFound, StorageError, storageErrorResponse } from './storageError'
 import { readUpload } from './uploadBody'
 
 /** The storage service: what the client's `storage` calls reach under `/storage/v1`. */

@@ -8,8 +8,8 @@ import {
   roomDef,
   roomRules,
   WALL_IDS,
-  WALLS,
   wallOpenings,
+  WALLS,
   wallSpan,
 } from '@/lib/cabinet/model/currentRoom'
 import { createEmptyLayout, layoutBlocked, normBlocked } from '@/lib/cabinet/model/emptyLayout'

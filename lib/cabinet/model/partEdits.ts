@@ -10,10 +10,10 @@ import {
 } from '@/lib/cabinet/model/layout'
 import { r4, radians } from '@/lib/cabinet/model/numbers'
 import {
+  canHost,
   fitsArea,
   hostOf,
   hostTopAt,
-  canHost,
   isTopMount,
   normRot,
   partArea,

@@ -3,8 +3,8 @@ import { r4 } from '@/lib/cabinet/model/numbers'
 import { cutOpening, mainWindowOf, type RoomOpening } from '@/lib/cabinet/model/roomOpenings'
 import {
   PING,
-  ROOM_TYPES,
   ROOM_TYPE_IDS,
+  ROOM_TYPES,
   roomSpec,
   specKey,
   type RoomPreset,
@@ -12,8 +12,8 @@ import {
   type RoomTypeId,
 } from '@/lib/cabinet/model/roomPresets'
 import {
-  mkWall,
   cutToRoof,
+  mkWall,
   type FloorPoint,
   type RoomRoof,
   type RoomWall,

@@ -1,4 +1,4 @@
-import { getCabinetSyncConfig, cabinetSyncRpc } from '@/lib/cabinet/sync/backend'
+import { cabinetSyncRpc, getCabinetSyncConfig } from '@/lib/cabinet/sync/backend'
 import { supabase } from '@/lib/core/backend/supabase'
 import { beginAs, people } from '@/lib/shell/fixture/members'
 

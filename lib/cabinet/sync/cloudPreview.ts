@@ -4,9 +4,9 @@ import { isNum } from '@/lib/cabinet/model/numbers'
 import type { Fields } from '@/lib/cabinet/model/ownKeys'
 import type { ApplyResult } from '@/lib/cabinet/page/syncMessages'
 import {
-  parseHead,
-  isNewer,
   isAccessDenied,
+  isNewer,
+  parseHead,
   readPayload,
   retryAfterOf,
 } from '@/lib/cabinet/sync/cloudResponses'

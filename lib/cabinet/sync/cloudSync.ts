@@ -3,9 +3,9 @@ import type { B1Payload } from '@/lib/cabinet/format/payload'
 import { isNum } from '@/lib/cabinet/model/numbers'
 import type { Fields } from '@/lib/cabinet/model/ownKeys'
 import {
-  parseHead,
-  isNewer,
   isAccessDenied,
+  isNewer,
+  parseHead,
   readPayload,
   retryAfterOf,
   type CabinetHead,

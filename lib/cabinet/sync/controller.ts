@@ -4,9 +4,9 @@ import type { PageChange } from '@/lib/cabinet/page/syncMessages'
 import { CloudPreview } from '@/lib/cabinet/sync/cloudPreview'
 import { CloudSync } from '@/lib/cabinet/sync/cloudSync'
 import {
-  recoveryCopy,
   nextRecoveryCopy,
   ownRoom,
+  recoveryCopy,
   roomOnView,
   SyncedRoom,
   unsavedEdits,

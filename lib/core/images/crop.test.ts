@@ -3,9 +3,9 @@ import {
   cropForSave,
   cropInPixels,
   effectiveRatio,
+  frameRatioOf,
   lockRatioFor,
   normalizeCrop,
-  frameRatioOf,
   type CropDecision,
 } from '@/lib/core/images/crop'
 

@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto'
 import { onlineManager } from '@tanstack/react-query'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { failRequests, dropResponses, reconnect, signIn } from '@/dev/testing/phone'
+import { dropResponses, failRequests, reconnect, signIn } from '@/dev/testing/phone'
 import { UnknownOutcomeError, write } from '@/lib/core/backend/writes'
 import { withUploads } from '@/lib/core/images/uploads'
 import { newMember, type Member } from '@/supabase/tests/members'

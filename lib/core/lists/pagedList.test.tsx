@@ -7,7 +7,7 @@ import {
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
-import { STABLE_LIST_OPTIONS, listView, refreshFromTop } from '@/lib/core/lists/pagedList'
+import { listView, refreshFromTop, STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 
 const KEY = ['rows']

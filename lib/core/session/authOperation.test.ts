@@ -2,8 +2,8 @@ import type { Session } from '@supabase/supabase-js'
 import { act, renderHook } from '@testing-library/react-native'
 
 import { TOS_VERSION } from '@/lib/core/addresses'
-import { type AuthOperationKind, useAuthOperation } from '@/lib/core/session/authOperation'
-import { type ProfileRecord, useSessionStore } from '@/lib/core/session/session'
+import { useAuthOperation, type AuthOperationKind } from '@/lib/core/session/authOperation'
+import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
 
 type Listener = (event: string, session: Session | null) => void
 const mockListeners = new Set<Listener>()

@@ -10,7 +10,7 @@ import {
   sessionNeedsSecondFactor,
   unannouncedOpaqueSessionChange,
 } from '@/lib/core/session/authSession'
-import { isMemberReady, type SessionState, useSessionStore } from '@/lib/core/session/session'
+import { isMemberReady, useSessionStore, type SessionState } from '@/lib/core/session/session'
 import { settings } from '@/lib/core/settings'
 
 /** `setup` also allows users who have not finished onboarding or accepted the new terms. */

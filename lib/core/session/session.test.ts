@@ -2,15 +2,15 @@ import type { Session } from '@supabase/supabase-js'
 
 import { TOS_VERSION } from '@/lib/core/addresses'
 import {
-  type AccessState,
   canMountGuestScreen,
   getGuestMode,
   isGuestReader,
   isMemberReady,
   needsOnboarding,
   needsReconsent,
-  type ProfileRecord,
   useSessionStore,
+  type AccessState,
+  type ProfileRecord,
 } from '@/lib/core/session/session'
 
 const ID = '3F2504E0-4F89-11D3-9A0C-0305E82C3301'

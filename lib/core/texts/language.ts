@@ -5,10 +5,10 @@ import { create } from 'zustand'
 import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import {
   APP_LOCALES,
-  type AppLocale,
   FALLBACK_LOCALE,
   i18n,
   UNSUPPORTED_SYSTEM_LOCALE,
+  type AppLocale,
 } from '@/lib/core/texts/i18n'
 import { withTimeout } from '@/lib/core/withTimeout'
 
