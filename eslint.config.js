@@ -5,7 +5,7 @@ const liveText = require('./dev/lint/liveText')
 
 const TESTS = ['**/*.test.{ts,tsx}', '**/fixture/**']
 
-/** Who may import whom, as docs/ARCHITECTURE.md tells. Tests may import everything. */
+/** What the files of a folder may import: see docs/ARCHITECTURE.md. Tests may import anything. */
 const imports = (files, ...patterns) => ({
   files: [files],
   ignores: TESTS,
@@ -14,22 +14,22 @@ const imports = (files, ...patterns) => ({
   },
 })
 const FOR_ALL = [
-  { regex: '^\\.\\.?/', message: 'Name modules from the top: `@/lib/…`, `@/components/…`.' },
+  { regex: '^\\.\\.?/', message: 'Use an absolute path: `@/lib/…`, `@/components/…`.' },
   {
     regex: '^@/(?!lib/|components/|locales/|assets/|global\\.css)',
-    message: 'The app stands on `lib`, `components`, `locales` and `assets` alone.',
+    message: 'The app may import only from `lib`, `components`, `locales` and `assets`.',
   },
-  { regex: '/fixture/', message: 'Fixtures are for tests.' },
+  { regex: '/fixture/', message: 'Only tests may import fixtures.' },
 ]
 const NO_COMPONENTS = {
   regex: '^@/components/',
   message:
-    'Rules and data know no widgets: pass a value or a function, or move this to `components`.',
+    '`lib` may not import components: pass a value or a function, or move this to `components`.',
 }
 const NO_DOMAIN = {
   regex: '^@/(?:lib|components)/(?!core/)',
   message:
-    'The core knows no domain: pass it what it needs, or move this to the domain that it is about.',
+    '`core` may not import from other domains: pass it what it needs, or move this to its domain.',
 }
 
 module.exports = defineConfig([

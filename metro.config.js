@@ -13,9 +13,9 @@ config.transformer.getTransformOptions = async () => ({
 })
 
 /**
- * In the browser, each file of dev/preview takes the place of the native module it is named
- * after: `expo-secure-store.ts`, `@scope__name.ts` for `@scope/name`, and
- * `react-native.Alert.ts` for one interface of the framework itself.
+ * In the browser, a file of dev/preview replaces the native module that it is named after:
+ * `expo-secure-store.ts`, `@scope__name.ts` for `@scope/name`, and `react-native.Alert.ts` for a
+ * single export of React Native.
  */
 const previewFolder = path.join(__dirname, 'dev/preview')
 const standIns = new Map(

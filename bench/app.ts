@@ -66,8 +66,8 @@ async function openPhone(url = process.env.APP_URL!) {
 }
 
 /**
- * On a first visit, the browser still compiles the script. From the third visit on it uses compiled
- * code, as the app on a phone always does.
+ * Measures the first and the later visits separately: on a first visit, the browser still compiles
+ * the script. From the third visit on it uses compiled code, as the app on a phone always does.
  */
 async function measureStart(shellUrl: string): Promise<void> {
   const shell = { url: shellUrl, first: [] as number[], later: [] as number[] }

@@ -88,7 +88,7 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
     'feed, newest': () => feed.fetchExplorePage('newest', '', null, signal()),
     'feed, latest activity': () => feed.fetchExplorePage('activity', '', null, signal()),
     'feed, following': ({ readerId }) => feed.fetchFollowingPage(readerId, true, null, signal()),
-    'feed, following, without its view': ({ readerId }) =>
+    'feed, following, no database view': ({ readerId }) =>
       feed.fetchFollowingPage(readerId, false, null, signal()),
     'feed, news': ({ readerId }) => fetchNewsPosts(readerId, 10, signal()),
     'feed, signed out': () => fetchPublicWebPosts({}),

@@ -16,7 +16,10 @@ const RUNS = 30
 const MAX_GROWTH = 1.5
 /** Reads that are faster than this may grow more: nobody notices. */
 const NOTICED_MS = 5
-/** A page of the feed may take at most this many times as long as its ten posts by their ids. */
+/**
+ * A page of the feed may take at most this many times as long as its last request, which reads its
+ * ten posts by their ids.
+ */
 const MAX_RATIO_TO_IDS = 2
 const SECRET = 'measured on this machine only'
 
@@ -26,7 +29,7 @@ interface Community {
 }
 
 export async function run(): Promise<void> {
-  // Has the same Postgres extensions as the hosted service.
+  // Includes the extension `pg_trgm`, so that searches have the same indexes as in hosted projects.
   const empty = await openWithScripts(join(__dirname, '../supabase/migrations'))
   const snapshot = await empty.snapshot()
   await empty.close()
@@ -58,7 +61,7 @@ export async function run(): Promise<void> {
       growth > MAX_GROWTH && medians.at(-1)! > NOTICED_MS && `grows more than ${MAX_GROWTH} times`,
       /^feed, (random|newest|latest)/.test(name) &&
         medians.at(-1)! > MAX_RATIO_TO_IDS * byIds &&
-        `takes more than ${MAX_RATIO_TO_IDS} times its ten posts by their ids (${ms(byIds)})`,
+        `takes over ${MAX_RATIO_TO_IDS} times as long as its posts by their ids (${ms(byIds)})`,
     ].filter((fault) => fault !== false)
     missed += faults.length
     const cells = times.map(

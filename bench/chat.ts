@@ -1,4 +1,5 @@
-// Measures how fast a short and a long conversation open, and how soon a message arrives.
+// Measures how fast a conversation opens, which must not depend on its length, and how soon a
+// message arrives.
 import { createDm, openAppAs, operator, signIn } from '@/e2e/members'
 
 import { slowPage } from './slowPhone'

@@ -26,7 +26,7 @@ const bench = {
 }
 addEventListener('click', ({ timeStamp }) => (bench.tappedAt = timeStamp), { capture: true })
 
-/** Whether a fiber is a post's card: no other component has the prop `likePending`. */
+/** Whether a fiber is a post's card: only that has both props, `likePending` and `item`. */
 const isCard = ({ type, memoizedProps: props }) =>
   typeof type === 'function' && typeof props?.likePending === 'boolean' && !!props.item
 

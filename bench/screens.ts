@@ -75,7 +75,7 @@ interface Span {
   end: number
 }
 
-/** Delays each response of the backend. Returns the times of data requests as they finish. */
+/** Delays the backend's responses. Returns a list that grows with each finished data request. */
 async function delayResponses(page: Page): Promise<readonly Span[]> {
   const starts = new Map<Request, number>()
   const spans: Span[] = []
@@ -91,7 +91,7 @@ async function delayResponses(page: Page): Promise<readonly Span[]> {
   return spans
 }
 
-/** Returns the most requests in a row that each began after the one before had ended. */
+/** Returns the length of the longest chain of requests that had to wait for one another. */
 function longestChain(spans: readonly Span[]): number {
   const lengths: number[] = []
   const inOrder = [...spans].sort((a, b) => a.start - b.start)

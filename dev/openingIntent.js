@@ -3,7 +3,7 @@ const { withMainActivity } = require('expo/config-plugins')
 const ON_CREATE = '  override fun onCreate(savedInstanceState: Bundle?) {\n'
 
 const onNewIntent = (scheme) => `\
-  /** React Native, while it isn't running yet, finds an address only in the activity's own intent. */
+  /** Keeps the new intent: while React Native is still starting, it reads the URL from there. */
   override fun onNewIntent(intent: Intent) {
     super.onNewIntent(intent)
     val isShare = intent.action == Intent.ACTION_SEND || intent.action == Intent.ACTION_SEND_MULTIPLE
@@ -13,7 +13,7 @@ const onNewIntent = (scheme) => `\
 `
 
 const FORGET = `\
-    // The system brings the app back with what first opened it, and that was dealt with then.
+    // Android restores the app with the intent that first opened it, which was handled then.
     val isFromHistory = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
     if (savedInstanceState != null || isFromHistory) setIntent(Intent(Intent.ACTION_MAIN))
 `
@@ -26,7 +26,7 @@ module.exports = (config) =>
   withMainActivity(config, (activity) => {
     const { contents } = activity.modResults
     if (contents.includes('fun onNewIntent')) return activity
-    if (!contents.includes(ON_CREATE)) throw new Error('MainActivity is not as expected')
+    if (!contents.includes(ON_CREATE)) throw new Error('MainActivity has no onCreate to patch')
     activity.modResults.contents = contents
       .replace(
         'import android.os.Build\n',

@@ -11,7 +11,7 @@ const oldestNode = [20, 19]
 export function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < oldestNode[0] || (major === oldestNode[0] && minor < oldestNode[1])) {
-    fail(`This needs Node ${oldestNode.join('.')} or newer; here runs ${process.versions.node}.`)
+    fail(`This needs Node ${oldestNode.join('.')} or newer, but runs on ${process.versions.node}.`)
   }
   const wanted = createHash('sha256')
     .update(readFileSync(`${root}/package-lock.json`))

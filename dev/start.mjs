@@ -48,8 +48,8 @@ console.log(`
   雲櫃手記   ${appAddress}
   Mailbox    ${backendAddress}/mailbox
 
-  Sign in as a member of the demo community, mika@tandrelix.example for one: ask for a code
-  in the app and read it in the mailbox. Ctrl-C ends everything.
+  Sign in as a member of the demo community, for example mika@tandrelix.example: ask for a
+  code in the app and read it in the mailbox. Ctrl-C ends everything.
 `)
 openBrowser()
 
@@ -99,7 +99,7 @@ function expectFree(port, variable) {
     const probe = createServer()
     probe.once('error', () =>
       fail(
-        `Port ${port} is taken, perhaps by another start of the app. End that one, or choose another port: ${variable}=${port + 10} npm start`,
+        `Port ${port} is in use, perhaps by another "npm start". Stop that one, or choose another port: ${variable}=${port + 10} npm start`,
       ),
     )
     probe.listen(port, '127.0.0.1', () => probe.close(resolve))

@@ -12,7 +12,7 @@ const button = (page: Page, name: string | RegExp) =>
 const pathOf = (page: Page) => new URL(page.url()).pathname
 const shows = (page: Page, path: RegExp) => page.waitForURL(({ pathname }) => path.test(pathname))
 
-test('an announcement is read once, and stays among the notifications', async () => {
+test('an announcement is shown once, and stays among the notifications', async () => {
   const { page, context } = await openAppAs(await signIn('haru'), 'about:blank')
   await context.unroute(ANNOUNCEMENT)
   await page.goto(process.env.APP_URL!)

@@ -53,7 +53,7 @@ export async function closeBrowser() {
   browser = undefined
 }
 
-/** When the last screen opened. For `SLIP_MS` after that, the app ignores taps as double taps. */
+/** When the last screen opened. For `SLIP_MS`, the app may ignore a tap as part of a double tap. */
 let openedAt = 0
 const SLIP_MS = 500
 

@@ -21,7 +21,10 @@ export const sql = <Row = unknown>(statement: string) =>
 const PASSWORD = 'Only for these tests'
 const emailOf = (name: string) => `${name}@tandrelix.example`
 
-/** Signs in with the password, in a session of its own as on another phone. */
+/**
+ * Signs in with the password, in a new session as on another phone. `signIn` or `addMember` must
+ * have set the password before.
+ */
 export async function enter(name: string) {
   const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, withoutStorage)
   const { data, error } = await client.auth.signInWithPassword({

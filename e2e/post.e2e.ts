@@ -130,7 +130,7 @@ test('an author changes a post and deletes it, with all of its photos', async ()
   expect(await answers()).toEqual([false, false])
 })
 
-/** Returns the id of a post that can't be changed, because it takes part in a contest. */
+/** Returns the id of a post whose caption and pictures can't be changed because of a contest. */
 async function lockedEntry(author: Session): Promise<string> {
   const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
     accessToken: async () => author.access_token,

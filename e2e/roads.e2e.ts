@@ -232,7 +232,7 @@ test('a group order goes from a pasted announcement to the last review', async (
   await review(organizer, 'Review this joiner', 'Paid at once')
   await text(organizer, '✓ Reviewed').waitFor()
 
-  // This phone has only just shown the order as open.
+  // This phone has only just shown the order as open: it must show the new state.
   await openNotice(
     joiner,
     /A Group Buy you joined has closed/,

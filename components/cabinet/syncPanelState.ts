@@ -42,7 +42,7 @@ export function useSyncPanel(host: CabinetSyncHost, generation: number, isPhotoM
       setCall({ conflictRevision })
     setIsOpen(true)
   }
-  // The panel can open during an edit: until it has been read, taps go through to the room.
+  // The panel can open during an edit: at first, taps still go through to the room.
   const isSettled = useIsSettled(call)
 
   const told = useRef<CabinetSyncPhase>(undefined)

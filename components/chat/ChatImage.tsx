@@ -19,7 +19,7 @@ interface ChatImageProps {
   onLongPress: () => void
 }
 
-/** The photo of a message; a tap shows it whole. */
+/** The photo of a message. A tap opens it in full screen. */
 export function ChatImage({ message, onLongPress }: ChatImageProps) {
   const { t } = useTranslation('chat')
   const path = message.image_path ?? ''

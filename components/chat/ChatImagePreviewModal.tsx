@@ -15,7 +15,7 @@ interface ChatImagePreviewModalProps {
   onCancel: () => void
 }
 
-/** Shows a picked photo whole and asks whether to send it. */
+/** Shows a picked photo uncropped, and asks whether to send it. */
 export function ChatImagePreviewModal({
   uri,
   onSend,

@@ -18,7 +18,7 @@ export function InviteCode({ group }: { group: Group }) {
   const isExpired = !!invite && Date.parse(invite.expires_at) < now
   const date = stamp(invite?.expires_at, 'M/D')
 
-  // Undefined while loading: there may be a code already, which a new one would replace.
+  // Not while `invite` is undefined: a code may exist already, which a new one would replace.
   const isFirst = invite === null
   const confirmNew = () =>
     confirmAction({

@@ -116,7 +116,7 @@ export function WantedCard({ subject, onLongPress }: CardProps<'wanted_posts'>) 
   )
 }
 
-/** Shown in place of a recalled message, or of a card whose post or listing is gone. */
+/** Replaces a recalled message, or the card of a post, listing or wanted post that is gone. */
 export const UnavailableBubble = ({ text }: { text: string }) => (
   <View className="rounded-2xl border border-dashed border-muted/50 px-3.5 py-2">
     <Text className="text-sm italic text-muted">{text}</Text>

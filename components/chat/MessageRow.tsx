@@ -21,7 +21,7 @@ import { useLiveText } from '@/lib/core/texts/liveText'
 import { personName } from '@/lib/core/texts/people'
 import { toast } from '@/lib/core/toast'
 
-/** What the room does with a message. */
+/** The actions on a message that the chat room handles. */
 export interface MessageActions {
   onReply: (message: ChatMessage) => void
   onEdit: (message: ChatMessage) => void

@@ -17,7 +17,7 @@ const INITIAL_SETTINGS: GroupSettings = {
   description: '',
 }
 
-/** Founds a group and invites its first members. */
+/** The form to create a group and to invite its first members. */
 export function NewGroup() {
   const { t } = useTranslation('groups')
   const [name, setName] = useState('')

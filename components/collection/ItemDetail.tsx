@@ -81,8 +81,8 @@ function Item({ id, item, isSwitching }: ItemProps) {
   const versions = orderVersions((group ? versionsQuery.data : item.variants) ?? [], id)
   const labels =
     versions && new Map(versions.map((version) => [version.id, versionLabel(version, versions)]))
-  // The version on the screen comes first.
   const others = versions?.filter((version) => version.id !== id) ?? []
+  // The version on the screen comes first.
   const ids = [id, ...others.map((version) => version.id)]
   const showcases = useShowcases(ids, !!memberUid).map((query, index) => ({
     id: ids[index]!,
@@ -200,7 +200,7 @@ interface AddBarProps {
   onAdd: (status: 'wanted' | 'owned') => void
 }
 
-/** Puts the product on the wish list or among what the member owns. */
+/** Buttons that add the product to the member's wish list or owned items. */
 function AddBar({
   disabled,
   adding,

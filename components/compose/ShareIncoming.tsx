@@ -48,7 +48,10 @@ export function ShareIncoming() {
   )
 }
 
-/** Returns a function that closes this screen and opens the compose form, or just goes back. */
+/**
+ * Returns a function that closes this screen. With `toCompose`, it then opens the compose form. If
+ * the member has another screen open over the tabs, only a toast mentions the form.
+ */
 function useLeave() {
   const { t } = useTranslation('compose', { keyPrefix: 'incomingShare' })
   const router = useRouter()

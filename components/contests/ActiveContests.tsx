@@ -31,7 +31,7 @@ interface ActiveContestsProps {
   onShowPast: () => void
 }
 
-/** The current contests, the most important one as a large card, and the latest results. */
+/** The current contests, the first one as a large card, and the latest results. */
 export function ActiveContests({ contests, past, onShowPast }: ActiveContestsProps) {
   const { t } = useTranslation('contest')
   const noteOf = useContestNote()

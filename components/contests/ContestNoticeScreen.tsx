@@ -134,7 +134,7 @@ function CaseCode({ code }: { code: string }) {
   )
 }
 
-/** What the decision means for the member. */
+/** Returns a function that tells what the decision means for the member. */
 function useImpact() {
   const { t } = useTranslation('contest')
   return ({ decision, impact, struck_votes: count }: ContestNoticeRecord) => {

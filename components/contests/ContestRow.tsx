@@ -10,14 +10,14 @@ import { useContestColors } from '@/lib/contests/look'
 import { contestPeriod, type ContestPhase } from '@/lib/contests/phases'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 
-/** What a contest is called in the reader's language. */
+/** Returns a function that gives the name of a contest in the reader's language. */
 export function useContestName() {
   const { t, i18n } = useTranslation('contest')
   return (contest: ContestRecord) =>
     contestField(contest, 'name', i18n.language) || t('list.untitled')
 }
 
-/** Opens a contest, or its results once they are out. */
+/** Returns a function that opens a contest, or its results once they are published. */
 export function useOpenContest() {
   const push = useGuardedPush()
   return ({ id, phase }: Pick<ContestRecord, 'id' | 'phase'>) =>

@@ -20,7 +20,7 @@ import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 
 const KINDS = ['reschedule', 'delay', 'abort', 'notice'] as const
 
-/** What one can do in a contest now. */
+/** What the reader can do in the contest's current phase. */
 export function ContestWorks({ contest }: { contest: ContestDetailRecord }) {
   const { t, i18n } = useTranslation('contest')
   const rules = useContestRules()(contest)

@@ -24,7 +24,7 @@ export function Medal({ size }: { size: number }) {
   )
 }
 
-/** What there is to win. */
+/** The awards that a contest offers. */
 export function RewardRow({ title, body }: { title: string; body?: string }) {
   const { c } = useContestColors()
   return (

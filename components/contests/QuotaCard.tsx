@@ -7,7 +7,7 @@ import { Muted } from '@/components/contests/ContestText'
 import { useContestColors } from '@/lib/contests/look'
 import { usedVotes, type ContestVotesRecord } from '@/lib/contests/votes'
 
-/** With more votes than this, only the number is shown, without bars. */
+/** With more votes than this, no bars are shown: the number alone is easier to read. */
 const BARS_MAX = 10
 
 interface QuotaCardProps {
@@ -16,7 +16,7 @@ interface QuotaCardProps {
   onMine?: () => void
 }
 
-/** How many votes one has, and how many are left. */
+/** How many votes the member has, and how many are left. */
 export function QuotaCard({ votes, onMine }: QuotaCardProps) {
   const { t } = useTranslation('contest')
   const { c } = useContestColors()

@@ -107,7 +107,7 @@ test('a late response does not close what was opened in the meantime', async () 
   expect(onClose).not.toHaveBeenCalled()
 })
 
-test('another member than the one who opened it cannot send it', async () => {
+test('only the member who opened the dialog can send the report', async () => {
   render(dialog())
   fireEvent.press(screen.getByText('其他'))
   act(() => signIn('member-2'))

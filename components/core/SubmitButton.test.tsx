@@ -8,16 +8,16 @@ beforeAll(() => i18n.changeLanguage('en'))
 const MISSING = 'Still missing: a photo'
 
 test.each([
-  ['ready', {}, 'List', true],
+  ['ready to send', {}, 'List', true],
   [
-    'busy, whatever else',
+    'being sent, even while photos are processed',
     { busy: true, picking: true, progress: 'Photo 1/3…' },
     'Photo 1/3…',
     false,
   ],
-  ['busy without a word', { busy: true }, 'Saving…', false],
-  ['comparing photos', { picking: true }, 'Processing photos…', false],
-  ['incomplete', { missing: MISSING }, 'List', false],
+  ['being sent, without a progress text', { busy: true }, 'Saving…', false],
+  ['while photos are processed', { picking: true }, 'Processing photos…', false],
+  ['while something is missing', { missing: MISSING }, 'List', false],
 ])('%s', (_, state, label, sends) => {
   const onPress = jest.fn()
   render(<SubmitButton label="List" busy={false} onPress={onPress} {...state} />)

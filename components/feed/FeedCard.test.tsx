@@ -93,7 +93,7 @@ test.each([
   ['mika', { for_sale: true, sale_negotiable: true }, '出售中・面議（可議）', '修改售價'],
   ['mika', {}, null, '標示出售'],
   ['reader', {}, null, null],
-])('the sale line that %s sees of %o', (uid, post, price, button) => {
+])('the sale line that is shown to %s for a post with %o', (uid, post, price, button) => {
   render(card(post, { uid }))
   const texts = ['出售中', '修改售價', '標示出售'].flatMap((start) =>
     screen.queryAllByText(new RegExp(`^${start}`)),

@@ -17,7 +17,7 @@ import type { PostRecord } from '@/lib/post/postRecords'
 /** Callbacks must keep their identity from render to render: see `FeedCard`. */
 export interface FeedCardProps {
   item: PostRecord
-  /** The id of the signed-in member; empty for guests. */
+  /** The id of the signed-in member; not set for guests. */
   uid: string | null | undefined
   cardW: number
   /** Whether a like of this post is being saved. */

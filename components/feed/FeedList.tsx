@@ -21,7 +21,7 @@ import type { HomeGuide } from '@/lib/feed/homeGuide'
 import type { PostDialogState } from '@/lib/post/postDialogs'
 import type { PostRecord } from '@/lib/post/postRecords'
 
-/** Cards can be taller than the window, so one counts as visible when it covers 40 % of it. */
+/** Cards may be taller than the window. One is visible once it covers 40 % of the window. */
 const VISIBLE = { viewAreaCoveragePercentThreshold: 40 }
 
 /** Overlaps the card above, because the list ignores that a measured card grows by one point. */

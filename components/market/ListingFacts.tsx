@@ -10,7 +10,7 @@ import { listingName, tradeMethodLabel, type ListingRecord } from '@/lib/market/
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
 import { listingStatusLabel } from '@/lib/market/ownListings'
 
-/** What is offered, for how much, and whether it can still be had. */
+/** The listing's name, price and status. */
 export function ListingHead({ listing, isOwn }: { listing: ListingRecord; isOwn: boolean }) {
   const { t } = useTranslation('listing')
   const statusLabel = useLiveText(listingStatusLabel)

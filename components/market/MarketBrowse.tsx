@@ -31,7 +31,7 @@ const LOCKED_TITLES = {
 /** The screen on which the market is searched. */
 export function MarketBrowse() {
   const { tab } = useLocalSearchParams<{ tab?: string }>()
-  // After a sign-in, this same screen gets another `tab`: the new key makes it start there.
+  // After a sign-in, this same screen gets another `tab`: the new key makes it open that tab.
   return <Market key={tab} tab={tab} />
 }
 

@@ -28,7 +28,7 @@ export interface CommentActions {
 
 interface CommentRowProps {
   comment: DisplayComment
-  /** The id of the signed-in member; empty for guests. */
+  /** The id of the signed-in member; not set for guests. */
   currentUid: string | undefined
   now: number
   /** Whether its replies are shown. */

@@ -14,7 +14,7 @@ interface NewShelfModalProps {
   onClose: () => void
 }
 
-/** Names a new shelf and adds it to the member's own. */
+/** Asks for the name of a new shelf, and creates the shelf. */
 export function NewShelfModal({ ownerId, onCreated, onClose, ...dialog }: NewShelfModalProps) {
   const { t } = useTranslation('compose')
   const { createShelf, isCreating } = useCreateShelf(ownerId)

@@ -40,7 +40,7 @@ export function MentionSuggestions({ items, onPick }: SuggestionsProps<MemberRow
   )
 }
 
-/** Suggests categories for the hashtag that is being typed. */
+/** Suggests categories that match the word or hashtag being typed. */
 export function HashtagCategorySuggestions({ items, onPick }: SuggestionsProps<CategoryOption>) {
   const { t } = useTranslation('compose')
   const nameOf = useLiveText(labelOf)

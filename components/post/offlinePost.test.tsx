@@ -24,8 +24,8 @@ afterEach(() => {
 })
 
 test.each([
-  ['The post', PostDetail],
-  ['Its form', PostEdit],
+  ['The page of a post', PostDetail],
+  ['The form to edit a post', PostEdit],
 ])('%s, not loaded yet, shows an error instead of a spinner while offline', (_, Screen) => {
   render(<Screen />, { wrapper: QueryWrapper })
   expect(screen.getByText(i18n.t('post:loadFailed'))).toBeTruthy()

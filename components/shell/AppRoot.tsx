@@ -29,8 +29,8 @@ import { useThemePref } from '@/lib/shell/themePref'
 
 /** Starts the app, and renders all screens and what can open over them. */
 export function AppRoot() {
-  // The order matters: once the session is restored, `useRouteGating` redirects the member before
-  // the other hooks run.
+  // The order matters: once the session is restored, the effect of `useRouteGating` redirects the
+  // member before the effects of the other hooks run.
   const { revalidating, retry } = useSessionBootstrap()
   useRouteGating()
   usePushRegistration()

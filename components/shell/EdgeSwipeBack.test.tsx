@@ -14,9 +14,9 @@ import { completesBackSwipe, EdgeSwipeBack, isBackSwipe } from '@/components/she
 
 test.each([
   ['from the edge', { x0: 20, dx: 30, dy: 4 }, true],
-  ['from beside the edge', { x0: 25, dx: 30, dy: 4 }, false],
-  ['barely moved', { x0: 10, dx: 6, dy: 0 }, false],
-  ['mostly down', { x0: 10, dx: 20, dy: 40 }, false],
+  ['from too far inside', { x0: 25, dx: 30, dy: 4 }, false],
+  ['of only a few points', { x0: 10, dx: 6, dy: 0 }, false],
+  ['that is mostly vertical', { x0: 10, dx: 20, dy: 40 }, false],
   ['to the left', { x0: 10, dx: -30, dy: 0 }, false],
 ])('a drag %s', (_, drag, taken) => {
   expect(isBackSwipe({ ...drag, vx: 0 })).toBe(taken)
@@ -57,8 +57,8 @@ describe('a completed swipe', () => {
   afterEach(() => jest.useRealTimers())
 
   test.each([
-    ['puts the tabs back in their place when it leads to another tab', '/discover', 1],
-    ['leaves a screen that goes outside', '/market', 0],
+    ['slides the tabs back if it has only changed the tab', '/discover', 1],
+    ['does not slide back a screen that it closes', '/market', 0],
   ] as const)('%s', (_, place, settled) => {
     const responders = jest.spyOn(PanResponder, 'create')
     const settling = jest.spyOn(Animated, 'spring')

@@ -8,7 +8,7 @@ import { useIsOffline } from '@/lib/shell/connectivity'
 const HEIGHT = 18
 
 interface OfflineBannerProps extends PropsWithChildren {
-  /** Whether loading the session is still being retried after a temporary failure. */
+  /** Whether the session and profile are being reloaded after a temporary failure. */
   revalidating: boolean
 }
 

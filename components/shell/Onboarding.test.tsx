@@ -97,7 +97,11 @@ test('a member whose account was deleted on another device is told so and signed
 })
 
 test.each([
-  ['a refused answer', COMPLETE, { error: { code: '22023', message: 'ONBOARDING_INVALID_CITY' } }],
+  [
+    'a value that the backend refuses',
+    COMPLETE,
+    { error: { code: '22023', message: 'ONBOARDING_INVALID_CITY' } },
+  ],
   ['a profile that fails to load', 'get_my_profile', { error: { message: 'timeout' } }],
   ['the profile of somebody else', 'get_my_profile', { data: profileOf('ken') }],
 ])('%s is reported and can be retried', async (_name, call, answer) => {

@@ -24,7 +24,7 @@ export function PublicAuthDialog() {
   useEffect(() => {
     if (!intent || loading || !session) return
     handoff()
-    // Without a due step, the sign-in screen sends the member on to what they were about to do.
+    // If no step is left, `useRouteGating` redirects from the sign-in screen to the intended page.
     router.push(`/(auth)/${dueSignInStep({ mfaRequired, profile }) ?? 'sign-in'}`)
   }, [intent, session, loading, profile, mfaRequired, handoff, router])
 

@@ -96,7 +96,7 @@ test('in the settings, only adults can grant the permission', async () => {
 
 test.each([
   ['an error', { error: { message: 'offline' } }],
-  ['an answer without meaning', { data: { enabled: 'yes' } }],
+  ['an invalid response', { data: { enabled: 'yes' } }],
 ])('%s instead of the permission offers a retry', async (_name, answer) => {
   mockWork.answers.get_my_social_promotion_consent = answer
   await open(<SocialPromotionSettings />)

@@ -1,7 +1,7 @@
 import { assertShallow } from './nesting'
 import { PGlite, types, type Transaction } from '@electric-sql/pglite'
 
-/** Who calls: the claims of a checked token. */
+/** The caller of a request: the claims of a verified token. */
 export interface Claims {
   role: 'anon' | 'authenticated' | 'service_role'
   sub?: string

@@ -17,7 +17,7 @@ function start(...args: string[]) {
 }
 
 it.each([
-  ['wrong words', 'select 1;\n\nselct 2;', 'line 3: syntax error at or near "selct"'],
+  ['a syntax error', 'select 1;\n\nselct 2;', 'line 3: syntax error at or near "selct"'],
   [
     'a statement that fails when it runs',
     "create table t (n int);\n-- it's; here\ninsert into t\n values (1 / 0);",
@@ -43,7 +43,7 @@ it(
     other.close()
     expect(status).toBe(1)
     expect(message).toBe(
-      `Port ${port} is taken. Stop what runs there, or choose another with --port.`,
+      `Port ${port} is in use. Stop that program, or choose another with --port.`,
     )
   },
   START_TIMEOUT,

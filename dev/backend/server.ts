@@ -135,7 +135,7 @@ function listen(server: Server, port: number): Promise<number> {
     server.once('error', (error: NodeJS.ErrnoException) =>
       reject(
         error.code === 'EADDRINUSE'
-          ? new Error(`Port ${port} is taken. Stop what runs there, or choose another with --port.`)
+          ? new Error(`Port ${port} is in use. Stop that program, or choose another with --port.`)
           : error,
       ),
     )

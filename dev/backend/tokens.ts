@@ -58,7 +58,8 @@ export async function readToken(token: string, secret: string): Promise<Record<s
 /** The claims of a member's token or a project key. */
 export async function readClaims(token: string, secret: string): Promise<Claims> {
   const claims = await readToken(token, secret)
-  // Tokens in signed URLs have the same secret, but no role: they must not work as access tokens.
+  // Tokens in signed URLs are signed with the same secret, but have no role. They must not work as
+  // access tokens.
   if (!ROLES.includes(claims.role)) throw new InvalidToken(false)
   return claims as Claims
 }

@@ -69,7 +69,7 @@ export function Content() {
         </View>
       </Section>
 
-      <Section title="Waiting and nothing there">
+      <Section title="Loading and empty states">
         <Row>
           <Spinner />
           <Spinner size="large" />

@@ -8,7 +8,7 @@ import { Row } from './Section'
 
 const SCHEMES = ['light', 'dark'] as const
 
-/** Chooses the scheme and the language in which a preview page shows its widgets. */
+/** Chooses the colour scheme and the language of a preview page. */
 export function LookSwitches() {
   const { colorScheme = 'light', setColorScheme } = useColorScheme()
   const { i18n } = useTranslation()

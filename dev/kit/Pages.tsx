@@ -161,7 +161,7 @@ function SalePosts({ mode }: { mode: Mode }) {
         (mode === 'first page fails' && Date.now() - opened < 5000) ||
         (mode === 'next page fails' && pageParam !== null) ||
         (mode === 'later read fails' && Date.now() - opened > 5000)
-      if (fails) throw new Error('The sample says so.')
+      if (fails) throw new Error('This sample fails on purpose.')
       if (mode === 'empty') return { items: [] }
       return fetchPublicWebPosts<PostRecord>({ saleOnly: mode !== 'next page fails' }, pageParam)
     },

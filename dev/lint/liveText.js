@@ -94,9 +94,9 @@ module.exports = {
     schema: [],
     messages: {
       stale:
-        '`{{name}}` looks up the language by itself: while drawing, call it through `useLiveText({{name}})`.',
+        '`{{name}}` looks up the language by itself. Components must call it through `useLiveText({{name}})`.',
       translate:
-        'While drawing, take the texts from `useTranslation`: those of `i18n` stay as they are.',
+        'Components must use `useTranslation`: texts of `i18n` stay the same when the language changes.',
     },
   },
   create(context) {

@@ -3,9 +3,9 @@ import { tapGuard } from '@/lib/core/screens/tapOnce'
 // Turns off browser behaviour that phones don't have.
 const rules = document.createElement('style')
 rules.textContent = `
-  /* A covered screen is taken out of the layout, and its list loses its place. */
+  /* With "display: none", the list of a covered screen would lose its scroll position. */
   [aria-hidden="true"][style*="display: none"] { display: flex !important; visibility: hidden }
-  /* Scroll bars take room from what the app sized for the whole window. */
+  /* Scroll bars would take space from a layout that is made for the whole window. */
   * { scrollbar-width: none }
 `
 document.head.append(rules)

@@ -1,7 +1,7 @@
 const note =
   (call: string) =>
   (...values: unknown[]) =>
-    console.info(`[preview] analytics would be told now: ${call}`, ...values)
+    console.info(`[preview] analytics would be called now: ${call}`, ...values)
 
 /** Analytics events are only logged to the console. */
 export class PostHog {

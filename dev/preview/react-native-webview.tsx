@@ -70,7 +70,7 @@ export function WebView(props: WebViewProps) {
       const view = asWebView(page, url, send)
       page.Function('window', 'self', 'top', 'location', code)(view, view, view, view.location)
     } catch (error) {
-      console.info('[preview] this page takes no scripts', error)
+      console.info('[preview] a script could not run in this page', error)
     }
   }
 

@@ -1,4 +1,4 @@
-// @ts-expect-error The framework's browser build has no types.
+// @ts-expect-error React Native Web has no types.
 import AccessibilityInfo from 'react-native-web/dist/exports/AccessibilityInfo/index'
 
 /** Browsers have the same focus for screen readers and for the keyboard. */

@@ -1,6 +1,6 @@
 import { useRef, type ComponentType } from 'react'
 import type { FlatListProps, NativeScrollEvent, NativeSyntheticEvent } from 'react-native'
-// @ts-expect-error The framework's browser build has no types.
+// @ts-expect-error React Native Web has no types.
 import BrowserFlatList from 'react-native-web/dist/exports/FlatList/index'
 
 type Scroll = NativeSyntheticEvent<NativeScrollEvent>

@@ -4,7 +4,7 @@ import { ActivityIndicator, View, type RefreshControlProps } from 'react-native'
 /** How far a pull must go to refresh, in pixels. */
 const PULL = 70
 
-/** Pulling down a list that stands at its top refreshes it. */
+/** Refreshes a list that is pulled down while it is scrolled to the top. */
 export default function RefreshControl(props: RefreshControlProps) {
   const { refreshing, onRefresh, progressViewOffset = 0, colors, style, children } = props
   const frame = useRef<View>(null)

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import type { SwitchProps } from 'react-native'
-// @ts-expect-error The framework's browser build has no types.
+// @ts-expect-error React Native Web has no types.
 import BrowserSwitch from 'react-native-web/dist/exports/Switch/index'
 
 const PlainSwitch = BrowserSwitch as ComponentType<SwitchProps & { activeThumbColor?: unknown }>

@@ -1,6 +1,6 @@
 import { useEffect, useRef, type ComponentType, type Ref } from 'react'
 import type { TextLayoutEvent, TextProps } from 'react-native'
-// @ts-expect-error The framework's browser build has no types.
+// @ts-expect-error React Native Web has no types.
 import BrowserText from 'react-native-web/dist/exports/Text/index'
 
 interface Props extends TextProps {

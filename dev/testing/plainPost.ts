@@ -1,6 +1,6 @@
 import type { PostRecord } from '@/lib/post/postRecords'
 
-/** A post that says and shows nothing, for tests and previews to fill in. */
+/** An empty post, for tests and previews to fill in. */
 export const PLAIN_POST: PostRecord = {
   id: '',
   author_id: '',

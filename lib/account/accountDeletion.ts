@@ -86,7 +86,7 @@ async function requestDeletion({ client, assertCurrent }: AuthOperation): Promis
 }
 
 /**
- * Deletes the pictures that couldn't be removed before the account, and those uploaded meanwhile.
+ * Deletes the pictures that had to stay until the account was gone, and those uploaded meanwhile.
  * Uses a client of its own: that of the operation stops working when its screen closes.
  */
 async function removeLastPictures(session: Session, isCurrent: () => boolean): Promise<void> {
@@ -129,7 +129,7 @@ async function readProfile(client: Client) {
 
 /**
  * Deletes the account of `operation`, with its files and its data on this device. Until the account
- * is gone, any change of the session stops this.
+ * is gone, this stops if the session changes or the screen closes.
  */
 export async function deleteAccount(
   operation: AuthOperation,

@@ -58,7 +58,7 @@ test.each([
   expect(announcementLink(type, value)).toBeNull()
 })
 
-test('records open by their id', () => {
+test('a link to a record opens its screen', () => {
   expect(announcementLink('group_order', ID)).toEqual({
     kind: 'internal',
     href: { pathname: '/group-orders/[id]', params: { id: ID } },

@@ -117,7 +117,7 @@ function safeQuery(query: string, hasId: boolean): boolean {
       .map((part) => decodeURIComponent(part.split('=', 1)[0]!.replaceAll('+', ' ')).toLowerCase())
     return !keys.some((key) => DENIED_QUERY_KEYS.has(key) || (hasId && key === 'id'))
   } catch {
-    // A percent sign without its digits.
+    // An invalid escape sequence, such as a single percent sign.
     return false
   }
 }

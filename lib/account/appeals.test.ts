@@ -2,7 +2,7 @@ import { appealGate, type AppealStatus } from '@/lib/account/appeals'
 
 const on = (day: number) => `2026-03-0${day}T08:00:00Z`
 
-/** One appeal a day, newest first. Each was decided 12 hours later. */
+/** One appeal a day, newest first. Unless it is pending, it was decided 12 hours later. */
 const appeals = (...statuses: AppealStatus[]) =>
   statuses
     .map((status, i) => ({
@@ -13,10 +13,10 @@ const appeals = (...statuses: AppealStatus[]) =>
     .reverse()
 
 test.each([
-  ['none yet', [], null, 0, true, false],
+  ['no appeals', [], null, 0, true, false],
   ['one rejected', ['rejected'], null, 1, true, true],
   ['two rejected', ['rejected', 'rejected'], null, 2, false, false],
-  ['two rejected before the sanction came back', ['rejected', 'rejected'], on(4), 0, true, false],
+  ['two rejected before the current sanction', ['rejected', 'rejected'], on(4), 0, true, false],
   ['one granted in between', ['rejected', 'approved', 'rejected'], null, 1, true, true],
   ['one closed', ['closed', 'rejected'], null, 1, true, true],
   ['one under review', ['rejected', 'pending'], null, 0, false, false],

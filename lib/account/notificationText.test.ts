@@ -140,7 +140,7 @@ test.each(CASES)('%s %j', (type, payload, text) => {
   expect(read(type, payload)).toBe(text)
 })
 
-test('a group order that was cancelled is not headed as closed', () => {
+test('a cancelled group order has a heading of its own', () => {
   const heading = (status: string) => t(`type.${headingOf('group_order_closed', { status })}`)
   expect(heading('cancelled')).toBe('Group Buy cancelled')
   expect(heading('closed')).toBe('Group Buy closed')

@@ -119,7 +119,7 @@ async function fetchPage(
 
 type Held = InfiniteData<unknown>
 
-/** Drops the newest page. Only after the next page has rendered can the list keep its place. */
+/** Drops the newest page. The list only keeps its place if the next page has rendered before. */
 const dropFirstPage = (queryKey: QueryKey) =>
   queryClient.setQueryData<Held>(
     queryKey,

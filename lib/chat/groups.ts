@@ -146,7 +146,7 @@ export const useGroupPicture = (id: string) =>
     tell: (error) => showFailure(i18n.t('groups:info.err.avatar'), error),
   })
 
-/** Who finds a group, how one gets in, and what it says about itself. */
+/** Who can find a group, how people join it, and its description. */
 export interface GroupSettings {
   visibility: 'private' | 'public'
   joinPolicy: 'approval' | 'open'
@@ -224,7 +224,7 @@ export const useRemoveMember = (id: string) =>
     tell: (error) => showFailure(i18n.t('groups:info.err.remove'), error),
   })
 
-// Coming and going --------------------------------------------------------------------------------
+// Membership --------------------------------------------------------------------------------------
 
 type Place = 'member' | 'invited' | 'none'
 
@@ -238,7 +238,10 @@ async function fetchOwnMembership(conversationId: string): Promise<Place> {
   return !data ? 'none' : data.accepted_at ? 'member' : 'invited'
 }
 
-/** Makes a call that gives the member this place in the group. If it fails, checks the place. */
+/**
+ * Makes a call after which the member has this place in the group. If the call fails, checks if it
+ * took effect anyway.
+ */
 export async function changeMembership(
   conversationId: string,
   place: Place,

@@ -91,7 +91,7 @@ const WAYS = {
 } as const
 type Way = keyof typeof WAYS
 
-/** Joins public groups, asks to join, or withdraws that: one at a time. */
+/** Joins public groups, asks to join them, or withdraws such a request: one at a time. */
 export function useJoinGroup() {
   const enterGroup = useEnterGroup()
   return useMutation({

@@ -79,7 +79,7 @@ export function useStoreEdit(conversationId: string) {
     store() {
       const { editing, input } = roomText(conversationId)
       const body = input.trim()
-      // An edit that failed may be stored all the same. Then the old text has to be sent as well.
+      // An edit that failed may be stored all the same. To undo it, the old text has to be sent.
       const isUnsure = isError && variables.message === editing
       if (body === editing?.body && !isUnsure) changeText(conversationId, editEnded)
       else if (editing && body) mutate({ message: editing, body })

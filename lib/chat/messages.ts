@@ -65,7 +65,7 @@ export const insertMessage = (
 export const PHOTO_BODY = '照片'
 export const RECALLED_BODY = '訊息已收回'
 
-/** The text of a message for a list or a quote, in one line. In components: `useLiveText`. */
+/** A message in one line, for a list or a quote. Components call it through `useLiveText`. */
 export function bodyLine(body: string): string {
   if (body === PHOTO_BODY) return i18n.t('chat:room.quote.image')
   return body === RECALLED_BODY ? i18n.t('chat:pins.recalled') : body

@@ -40,7 +40,7 @@ const EMPTY_TEXT: RoomText = {
 
 type Step = (text: RoomText) => RoomText
 
-/** Puts a text that couldn't be sent before what was typed since. */
+/** Puts a failed text in front of what was typed since. */
 export const restoreFailedText = (current: string, failed: string): string =>
   current.trim() ? `${failed}\n${current}` : failed
 
@@ -71,7 +71,7 @@ export const editBegun =
   (text) => ({
     ...text,
     aside: text.editing ? text.aside : text.input,
-    // A copy, which tells this edit from a second one of the same message.
+    // A new object identifies this edit, even if the same message is edited again.
     editing: { ...message },
     replyTo: null,
     input: message.body,
@@ -198,7 +198,7 @@ function saveText(conversationId: string): void {
   ).catch((error: unknown) => reportBackgroundFailure(error, '[chat] draft not saved', 'warning'))
 }
 
-/** Loads the stored draft when a room opens. Given `words` are used instead of it. */
+/** Loads the stored draft when a room opens. If `words` are given, they replace it. */
 export async function openText(conversationId: string, words?: string): Promise<void> {
   if (words) changeText(conversationId, typed(words))
   const uid = memberId()

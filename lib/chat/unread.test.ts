@@ -19,7 +19,7 @@ test.each([
   [{ data: '3', error: null }, undefined, { kind: 'count', count: 0 }, false],
   [missing, true, { kind: 'dot', hasUnread: true }, true],
   [missing, null, { kind: 'dot', hasUnread: false }, false],
-])('with the count %j, then %j', async (count, hasUnread, unread, showsDot) => {
+])('with the responses %j and %j', async (count, hasUnread, unread, showsDot) => {
   const result = await fetchUnreadConversations(backend(count, hasUnread))
   expect(result).toEqual(unread)
   expect(hasUnreadConversation(result)).toBe(showsDot)

@@ -25,8 +25,8 @@ test.each([
   ['liked more', [post('a'), post('b', { engagement: 2 })], 'b'],
   ['newer', [post('a'), post('b', { createdAt: '2026-02-01T00:00:00Z' })], 'b'],
   ['first by its id', [post('b'), post('a')], 'a'],
-  ['first by its id without a date', [post('b'), post('a', { createdAt: '?' })], 'a'],
-  ['fit for it', [...UNFIT, post('a')], 'a'],
+  ['first by its id if a date is invalid', [post('b'), post('a', { createdAt: '?' })], 'a'],
+  ['allowed as a cover', [...UNFIT, post('a')], 'a'],
 ])('the cover is the post that is %s', (_, posts, best) => {
   expect(pickCatalogCover(posts)?.postId).toBe(best)
 })

@@ -111,7 +111,7 @@ export function useAddToCollection(catalogItemId: string, memberUid: string | un
   return {
     add: mutate,
     adding: isPending ? variables.status : null,
-    /** An addition without a response yet. Until there is one, nothing else can be added. */
+    /** An addition that may have been stored. Until that is known, nothing else can be added. */
     unanswered: unanswered?.call,
   }
 }

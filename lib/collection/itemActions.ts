@@ -39,7 +39,7 @@ function failureText(action: ItemAction, error: unknown): string {
 
 const actionsKey = (id: string) => ['collection-item-action', id]
 
-/** Whether an action on an item is in progress. Its dialog stays open until then. */
+/** Whether an action on an item is in progress. Meanwhile, its dialog stays open. */
 export const useIsItemBusy = (id: string) => useIsMutating({ mutationKey: actionsKey(id) }) > 0
 
 /** The owner's actions on an item, besides editing it. Only one should run at a time. */
@@ -107,7 +107,7 @@ export function useItemActions(item: CollectionItemRecord) {
           void queryClient.invalidateQueries({ queryKey: collectionStatsKey(uid) })
         },
       }),
-    /** Hands the item to the compose screen. Returns the token that this screen finds it by. */
+    /** Hands the item to the compose screen, which finds it by the returned token. */
     handToCompose(): string | undefined {
       setFailure(undefined)
       try {
@@ -134,6 +134,6 @@ export type ItemActions = ReturnType<typeof useItemActions>
 interface Task {
   action: ItemAction
   write: (operation: AuthOperation) => Promise<void>
-  /** Called after the write, if the same member is still signed in. */
+  /** Called after the write, unless the member has signed out or closed the item meanwhile. */
   done?: () => void
 }

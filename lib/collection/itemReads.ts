@@ -109,7 +109,7 @@ export async function refreshCollection(uid: string): Promise<void> {
   )
 }
 
-/** Updates an item in the cache; null if it was deleted. Patches lists, without a refetch. */
+/** Updates an item in the cache; null if it was deleted. Lists that show it are patched. */
 export async function updateCachedItem(
   uid: string,
   id: string,

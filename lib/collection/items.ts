@@ -30,7 +30,7 @@ export interface CollectionItemRecord
   status: CollectionStatus
   /** The first one is the cover. */
   photos: CollectionPhotoRecord[]
-  /** If true, the custom name must not be shown. */
+  /** Whether the item has no name at all. If true, a custom name isn't shown. */
   name_unavailable?: boolean | null
   catalog_items: CatalogModel | null
 }
@@ -103,7 +103,7 @@ function pageOf<Page>(reply: Json): Page {
   return reply as Page
 }
 
-/** One page of the items with a status, newest first, or of those that contain a search text. */
+/** One page of the items with a status, newest first. A search text limits them further. */
 export async function getCollectionPage(
   uid: string,
   status: CollectionStatus,

@@ -139,8 +139,8 @@ export function useCollectionStats(uid: string) {
         const { data } = await client.rpc('get_collection_stats').abortSignal(signal).throwOnError()
         return data as unknown as CollectionStatsRecord
       }),
-    // The feature flag loads a moment later and changes the key. Until then, the first result
-    // stays.
+    // The key changes when the feature flag has loaded. Until the new result is there, the first
+    // one stays.
     placeholderData: keepPreviousData,
   })
 }

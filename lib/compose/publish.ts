@@ -90,8 +90,8 @@ export async function publishPost(attempt: PublishAttempt): Promise<PublishOutco
 }
 
 /**
- * Uploads the photos and creates the post. The fingerprint is stored before that: even if the app
- * is closed meanwhile, the member is asked before the same content is sent again.
+ * Uploads the photos and creates the post. The fingerprint is stored right before the post is sent:
+ * even if the app is closed then, the member is asked before the same content is sent again.
  */
 async function sendPost(attempt: PublishAttempt): Promise<PublishOutcome | Created> {
   const { operation, form, categories, uncertain, inFlight, isWanted, onSent, onProgress } = attempt

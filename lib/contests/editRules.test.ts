@@ -31,32 +31,37 @@ const PROCEED = { kind: 'proceed', ack: [] }
 const blocked = (what: string) => ({ kind: 'blocked', contests: [a], what })
 
 test.each([
-  ['without constraints', null, { imagesChanged: true }, PROCEED],
-  ['labels of a locked post', LOCKED, {}, PROCEED],
-  ['its videos', LOCKED, { videosChanged: true }, blocked('media')],
-  ['its caption', LOCKED, { captionChanged: true }, blocked('caption')],
-  ['both', LOCKED, { imagesChanged: true, captionChanged: true }, blocked('both')],
+  ['a post in no contest can be edited', null, { imagesChanged: true }, PROCEED],
+  ['the labels of a locked post can be edited', LOCKED, {}, PROCEED],
+  ['the videos of a locked post are blocked', LOCKED, { videosChanged: true }, blocked('media')],
+  ['the caption of a locked post is blocked', LOCKED, { captionChanged: true }, blocked('caption')],
   [
-    'no contest to leave',
+    'media and caption are blocked together',
+    LOCKED,
+    { imagesChanged: true, captionChanged: true },
+    blocked('both'),
+  ],
+  [
+    'a locked post that leaves no contest stays locked',
     LOCKED,
     { turnsProfileOnly: true, captionChanged: true },
     blocked('caption'),
   ],
   [
-    'leaving lifts the lock',
+    'a locked post that leaves its contests can be edited',
     COMPETING,
     { turnsProfileOnly: true, captionChanged: true },
     { kind: 'confirm', withdraw: [a, b], image: [], ack: ['a', 'b'] },
   ],
-  ['videos of a shown post', SHOWN, { videosChanged: true }, PROCEED],
+  ['videos of a post in published results can be edited', SHOWN, { videosChanged: true }, PROCEED],
   [
-    'pictures of a shown post',
+    'pictures of a post in published results need a confirmation',
     SHOWN,
     { imagesChanged: true },
     { kind: 'confirm', withdraw: [], image: [b, c], ack: ['b', 'c'] },
   ],
   [
-    'a contest in both lists',
+    'a contest in both lists is confirmed once',
     { ...COMPETING, image_ack: [b!, c!] },
     { turnsSensitive: true, imagesChanged: true },
     { kind: 'confirm', withdraw: [a, b], image: [b, c], ack: ['a', 'b', 'c'] },
@@ -70,13 +75,17 @@ const one = { path: 'one', crop }
 const two = { path: 'two', crop: null }
 
 test.each([
-  ['the same', [one, two], false],
-  ['a crop within its grid', [{ ...one, crop: { ...crop, x: 0.1 + 5e-10 } }, two], false],
+  ['unchanged', [one, two], false],
+  [
+    'a crop that differs by a rounding error',
+    [{ ...one, crop: { ...crop, x: 0.1 + 5e-10 } }, two],
+    false,
+  ],
   ['another crop', [{ ...one, crop: { ...crop, x: 0.100001 } }, two], true],
-  ['no crop any more', [{ ...one, crop: null }, two], true],
+  ['a removed crop', [{ ...one, crop: null }, two], true],
   ['another order', [two, one], true],
-  ['one taken out', [one], true],
-  ['a new one in its place', [one, { added: true as const }], true],
+  ['one removed', [one], true],
+  ['one replaced', [one, { added: true as const }], true],
 ])('pictures: %s', (_, after, changed) => {
   expect(imagesChanged([one, two], after)).toBe(changed)
 })

@@ -39,7 +39,10 @@ const RETRY_MS = 300_000
 /** When the backend last reported that it lacks the database function, as older versions do. */
 let missingSince: number | undefined
 
-/** Collects the same data contest by contest. Contests that can't be loaded are left out. */
+/**
+ * Collects the same data without the database function, for the first 10 contests. Contests that
+ * can't be loaded are left out.
+ */
 async function gatherParticipation(): Promise<ContestParticipationRecord[]> {
   const contests = await queryClient.fetchQuery(contestListQuery(false))
   const records = await Promise.all(

@@ -17,7 +17,7 @@ function characterWidth(character: string): number {
   return /[iljtf.,;:'!|·]/.test(character) ? 0.34 : 0.56
 }
 
-// Lines can break between any two CJK characters (the first kind), and between words.
+// Single CJK characters, words and spaces. A line can break between any two of them.
 const TOKENS = /[\u2e80-\ud7af\uf900-\uffef]|[^\s\u2e80-\ud7af\uf900-\uffef]+|\s+/g
 
 /** Estimates how a text breaks into lines, and returns the width of each. */

@@ -87,7 +87,7 @@ test('events are not queued without consent, and dropped when it is withdrawn', 
   expect(mockCalls).toEqual([['optOut'], ['optIn']])
 })
 
-test('a failed start is reported, and the next one sends the events queued so far', async () => {
+test('a failed start is reported, and the next one sends the events queued during it', async () => {
   jest.spyOn(console, 'error').mockImplementationOnce(() => {})
   const { initAnalytics, setAnalyticsConsent, track } = startApp()
   setAnalyticsConsent(true)

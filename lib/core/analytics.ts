@@ -43,7 +43,7 @@ function forgetWaiting(): void {
   queue = []
 }
 
-/** Calls the client once it has started. Ignores failures: analytics never disturb the app. */
+/** Calls the client, if it has started. Ignores failures: analytics never disturb the app. */
 function tell(action: (client: PostHog) => unknown): void {
   if (!client) return
   try {

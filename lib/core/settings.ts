@@ -10,7 +10,7 @@ const LOCAL_ANON_KEY =
 const supabaseUrl = process.env.EXPO_PUBLIC_SUPABASE_URL || LOCAL_BACKEND
 
 export const settings = {
-  /** The backend's URL, and the public key for requests of signed-out users. */
+  /** The backend's URL, and its public (anonymous) key. */
   supabaseUrl,
   supabaseAnonKey: process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY || LOCAL_ANON_KEY,
   /** Where public pictures are read: `<base>/<bucket>/<path>`. */

@@ -49,7 +49,7 @@ test('a category is unknown only once the list has been read', () => {
   expect(check('nothing')).toEqual(['pending', 'invalid', 'error'])
 })
 
-test('the way back to a post is kept for one visit, and only when Discover opened', () => {
+test('the way back to a post is kept for one visit, and only if Discover was opened', () => {
   const source = { code: 'figma', postId: 'post' }
   expect(openCategoryFromPost(() => true, source)).toBe(true)
   expect(openCategoryFromPost(() => false, { ...source, postId: 'other' })).toBe(false)

@@ -104,7 +104,7 @@ export function categoryFilteredTitleKey(mode: DiscoverMode) {
   return mode === 'catalog' ? 'guide.filteredTitleGeneric' : undefined
 }
 
-/** The post from which Discover was opened, and the entry that it opened. */
+/** The post from which Discover was opened, and the filter of the chip that opened it. */
 export interface CategorySource {
   code: string
   postId: string
@@ -135,7 +135,7 @@ export function takeCategorySource(): CategorySource | undefined {
   return source
 }
 
-/** What a chip of a post names. */
+/** The filter that a chip on a post stands for. */
 type ChipTarget = { category: string } | { scale: string } | { tag: string }
 type DiscoverTarget = ChipTarget | { pick: 'category' }
 

@@ -40,7 +40,7 @@ test.each<[string, DiscoverParams, Partial<DiscoverState>]>([
   ['a tag', { tag: '#cat' }, { ...posts, searchText: '#cat', cat: null, scale: null }],
   ['a scale', { scale: '1/12' }, { ...posts, searchText: '', cat: null, scale: '1/12' }],
   ['a category', { category: 'figma' }, { ...posts, cat: 'figma', filterSource: 'chip' }],
-  ['a tag before all others', { tag: '#cat', scale: '1/12', pick: 'category' }, { open: false }],
+  ['a tag, ignoring the rest', { tag: '#cat', scale: '1/12', pick: 'category' }, { open: false }],
   [
     'a category that does not exist',
     { category: 'nosuch' },
@@ -51,8 +51,8 @@ test.each<[string, DiscoverParams, Partial<DiscoverState>]>([
     { category: 'figma', pick: 'category' },
     { open: true, cat: null, searchText: '', entryActive: false, pickerFromHomeCard: true },
   ],
-  ['nothing valid', { scale: '1/13', category: 'a b' }, used],
-])('the route opens Discover on %s', (_, params, expected) => {
+  ['no new filter if none is valid', { scale: '1/13', category: 'a b' }, used],
+])('the route opens Discover with %s', (_, params, expected) => {
   expect(enter(params)).toMatchObject(expected)
 })
 
@@ -97,10 +97,10 @@ test('a category picked after the home card opened the picker is marked as such 
 })
 
 test.each<[string, Partial<DiscoverState>, string, string]>([
-  ['text that has settled', { searchText: 'robots' }, 'robot', 'robot'],
+  ['the text at the last pause in typing', { searchText: 'robots' }, 'robot', 'robot'],
   ['nothing for one letter', { searchText: 'r' }, 'r', ''],
   ['a tag at once', { searchText: '#cat', entryQuery: '#cat', entryActive: true }, '', '#cat'],
-  ['nothing left from before another entry', { entryActive: true }, 'robot', ''],
+  ['no text from before the route set a filter', { entryActive: true }, 'robot', ''],
 ])('searches for %s', (_, state, settled, term) => {
   expect(searchTermOf({ ...INITIAL_DISCOVER, ...state }, settled)).toBe(term)
 })

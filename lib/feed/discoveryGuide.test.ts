@@ -59,7 +59,7 @@ test.each<[string, Parameters<typeof decideHomeSlot>, ReturnType<typeof decideHo
   ],
   ['shown in an earlier run', ['hidden', ready({ cardShown: true }), 'guest', unseen], null],
   [
-    'on show',
+    'still shown in this run',
     ['hidden', ready({ cardShown: true }), 'guest', { ...unseen, shownThisSession: ['card'] }],
     'discovery',
   ],
@@ -82,13 +82,13 @@ test.each<[string, GuideFlags, Partial<GuideSession>, boolean]>([
   ['category goal reached', { completedCategory: true }, { hintThisSession: 'chipHint' }, false],
   ['dismissed', { chipHintDismissed: true }, { hintThisSession: 'chipHint' }, false],
   [
-    'already on show',
+    'already shown in this run',
     { chipHintShown: true },
     { hintThisSession: 'chipHint', shownThisSession: ['card', 'chipHint'] },
     true,
   ],
-  ['the other hint was first', {}, { hintThisSession: 'exploreHint' }, false],
-  ['the card was first', {}, { shownThisSession: ['card'] }, false],
+  ['the other hint was shown first', {}, { hintThisSession: 'exploreHint' }, false],
+  ['the card was shown first', {}, { shownThisSession: ['card'] }, false],
   ['shown in an earlier run', { chipHintShown: true }, {}, false],
 ])('chip hint: %s', (_, flags, info, expected) => {
   expect(decideHint('chipHint', ready(flags), 'guest', { ...unseen, ...info })).toBe(expected)

@@ -24,7 +24,7 @@ export type GuideFlags = Partial<Record<GuideFlag, true>>
 export type GuideHint = 'chipHint' | 'exploreHint'
 export type GuideSurface = 'card' | GuideHint
 
-/** Whose flags they are: a member's, or those of the device's signed-out reader. */
+/** The reader that the flags belong to: a member, or the guest on this device. */
 export type GuideScope = `member:${string}` | 'guest'
 
 /** What the guide did since the app started; it is stored nowhere. */
@@ -189,7 +189,10 @@ type Decided = Pick<GuideSnapshot, 'scope' | 'status' | 'flags'>
 const isReadyFor = (scope: GuideScope | null, { status, scope: loaded }: Decided) =>
   !!scope && loaded === scope && status === 'ready'
 
-/** What to show above the first post. The checklist has priority; both never show in one run. */
+/**
+ * What to show above the first post. The checklist has priority: after it was shown, the discovery
+ * card waits until the app is started again.
+ */
 export function decideHomeSlot(
   checklist: ChecklistVisibility,
   snapshot: Decided,
@@ -205,7 +208,10 @@ export function decideHomeSlot(
   return flags.cardShown && !isOnShow ? null : 'discovery'
 }
 
-/** Whether to show a hint. Once shown, it stays until the app closes, and no other one shows. */
+/**
+ * Whether to show a hint. Once shown, it stays until it is dismissed or the reader has filtered by
+ * category. No other hint is shown before the app is started again.
+ */
 export function decideHint(
   hint: GuideHint,
   snapshot: Decided,

@@ -13,7 +13,7 @@ export interface SeedHolder {
 
 export const newSeed = () => Math.random().toString(36).slice(2)
 
-/** The random order in which the home feed opens. */
+/** The seed of the random order in which the home feed opens. */
 export const OPENING_SEED = newSeed()
 
 /** The position of the last post read, in a list with the newest first. */

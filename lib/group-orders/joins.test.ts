@@ -21,12 +21,12 @@ import { add, moderate } from '@/supabase/tests/rows'
 jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 
 test.each([
-  ['no limit', null, 9, 2, null],
-  ['pieces left', 5, 3, 0, 2],
-  ['sold out for others', 5, 5, 0, 0],
-  ['own pieces may be kept', 5, 5, 2, 2],
-  ['more taken than there are', 5, 7, 1, 0],
-])('a member may choose up to: %s', (_, max_qty, taken_qty, saved, cap) => {
+  ['without a limit', null, 9, 2, null],
+  ['some are left', 5, 3, 0, 2],
+  ['all are taken by others', 5, 5, 0, 0],
+  ['all are taken, some by the member', 5, 5, 2, 2],
+  ['more are taken than there are', 5, 7, 1, 0],
+])('the most pieces that a member may choose: %s', (_, max_qty, taken_qty, saved, cap) => {
   expect(itemCap({ max_qty, taken_qty }, saved)).toBe(cap)
 })
 

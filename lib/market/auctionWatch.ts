@@ -50,7 +50,10 @@ export async function noteOwnBid(id: string, uid: string, amount: number) {
   })
 }
 
-/** An auction is refetched this long before its end: the member may still answer a late bid. */
+/**
+ * An auction is refetched this long before its end. A late bid may have extended it, and the member
+ * can still answer that bid.
+ */
 const LAST_LOOK_MS = 10_000
 
 /**

@@ -5,9 +5,13 @@ const now = at(10, 20)
 
 test.each([
   ['a week from now', undefined, { day: 7, hour: 10, minute: 15 }],
-  ['a week from now, not a moment that is over', at(9, 0), { day: 7, hour: 10, minute: 15 }],
-  ['the last day for one too far off', at(8, 30, 9 + 120), { day: 89, hour: 8, minute: 30 }],
-  ['a quarter of the same hour', at(12, 53), { day: 0, hour: 12, minute: 45 }],
+  ['a week from now if the given time has passed', at(9, 0), { day: 7, hour: 10, minute: 15 }],
+  [
+    'the last selectable day for a later date',
+    at(8, 30, 9 + 120),
+    { day: 89, hour: 8, minute: 30 },
+  ],
+  ['the nearest quarter of the same hour', at(12, 53), { day: 0, hour: 12, minute: 45 }],
 ])('the initial choice is %s', (_what, initial, choice) =>
   expect(startChoice(initial, now.getTime())).toEqual(choice),
 )

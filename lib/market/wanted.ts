@@ -103,7 +103,7 @@ export function useWantedAnswer(post: WantedPostRecord) {
     mutationFn: async () => {
       const uid = requireMember(memberUid)
       const conversationId = await openDm(post.requester_id)
-      // Stored in one language, whatever the app shows.
+      // Always in Chinese, whatever the app's language.
       const body = `我有你徵求的：${post.catalog_items?.name ?? post.title}`
       await sendCard(conversationId, uid, { body, wanted_id: post.id }, { orPlain: true })
       return conversationId

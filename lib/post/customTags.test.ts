@@ -15,7 +15,7 @@ test.each([
   ['label in another case', ['Mafex']],
   ['alias', ['figuarts']],
   ['retired code', ['modonghe']],
-  ['no text', ['', null, 7]],
+  ['empty or not a string', ['', null, 7]],
 ])('hashtags that only name a category are dropped: %s', (_what, hashtags) => {
   expect(tags(hashtags)).toEqual([])
 })

@@ -53,7 +53,7 @@ function write(text: string, cursor: number) {
   return result
 }
 
-test('suggests others by the start of the user name, then by part of the name', async () => {
+test('suggests others by the start of user names, then by part of display names', async () => {
   const field = write('hey @mi and more', 7)
   await waitFor(() => expect(field.current.suggestions).toHaveLength(2))
   expect(field.current.suggestions.map(({ id }) => id)).toEqual(['mika', 'kit'])
@@ -64,7 +64,7 @@ test('suggests others by the start of the user name, then by part of the name', 
   expect(field.current.suggestions).toEqual([])
 })
 
-test.each(['me@mi', 'hey @', 'hey @mi ', `@${'a'.repeat(31)}`])('%j names nobody', (text) => {
+test.each(['me@mi', 'hey @', 'hey @mi ', `@${'a'.repeat(31)}`])('%j has no mention', (text) => {
   const field = write(text, text.length)
   act(() => field.current.applyMention(MEMBERS[0]!))
   expect(field.current.value).toBe(text)

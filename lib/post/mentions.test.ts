@@ -27,7 +27,7 @@ test.each([
   ['@mikaSAN', ['[mika]', 'SAN']],
   ['@mika@yuki', ['[mika]', '@yuki']],
   ['', []],
-])('%j', (text, expected) => {
+])('finds the mentions in %j', (text, expected) => {
   const runs = splitMentions(text)
   expect(runs.map((run) => (run.username ? `[${run.username}]` : run.text))).toEqual(expected)
   expect(runs.map((run) => run.text).join('')).toBe(text)

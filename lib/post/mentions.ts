@@ -61,11 +61,11 @@ const SEARCH_DELAY_MS = 180
 const SUGGESTIONS = 6
 const MENTION_AT_CURSOR = /(?:^|\s)@([^\s@]{1,30})$/u
 
-/** The name that is being typed behind an `@`. */
+/** The name that is being typed after an `@`; null if there is none. */
 const nameBefore = (text: string, cursor: number): string | null =>
   MENTION_AT_CURSOR.exec(text.slice(0, cursor))?.[1] ?? null
 
-/** Members whose user name begins with the typed name, then those whose display name holds it. */
+/** Finds members by the start of their user name, then those by any part of their display name. */
 async function suggestMembers(typed: string, signal: AbortSignal): Promise<MemberRow[]> {
   const search = async (p_pattern: string) => {
     const { data } = await supabase

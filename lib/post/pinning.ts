@@ -12,7 +12,7 @@ import { postKey, postLists } from '@/lib/post/postCache'
 
 /** How many posts a member may pin, in an order of their own. */
 export const REORDER_POSTS_MAX = 30
-/** How many pinned posts, the first ones, show the pin badge. */
+/** How many of the pinned posts show the pin badge, from the first one on. */
 export const PIN_BADGE_COUNT = 3
 
 export const sortedPostIdsKey = (memberUid: string) => ['user-posts-sorted-ids', memberUid]

@@ -135,7 +135,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
       change(img.uri, size)
       crops.startBatch([{ uri: img.uri, ...size }])
     },
-    /** Whether every photo has its crop decided. If not, opens the dialog. Call before sending. */
+    /** Whether all crops are decided. If not, opens the crop dialog. Call it before sending. */
     ensureAllDecided: (): boolean => {
       const undecided = imgsRef.current.filter((img) => !isDecided(img))
       if (!undecided.length) return true

@@ -16,7 +16,7 @@ export interface SaleFilter {
 export interface SaleTile {
   id: string
   caption: string | null
-  /** Null when the price is told on request. */
+  /** Null if there is no fixed price. */
   price: number | null
   negotiable: boolean
   /** The first picture's path in the bucket `post-images`. */

@@ -16,11 +16,11 @@ const wrap = (text: string, maxLines = 2) =>
   wrapText(text, { maxWidth: 600, fontSize: 40, maxLines })
 
 test.each([
-  ['nothing', ' \n ', []],
-  ['what fills its lines', '櫃'.repeat(30), ['櫃'.repeat(15), '櫃'.repeat(15)]],
-  ['what is too long', '櫃'.repeat(31), ['櫃'.repeat(15), `${'櫃'.repeat(14)}…`]],
+  ['an empty text', ' \n ', []],
+  ['a text that just fits', '櫃'.repeat(30), ['櫃'.repeat(15), '櫃'.repeat(15)]],
+  ['a text that is too long', '櫃'.repeat(31), ['櫃'.repeat(15), `${'櫃'.repeat(14)}…`]],
   [
-    'whole words',
+    'between words',
     'A quiet corner  for the first figures',
     ['A quiet corner for the first', 'figures'],
   ],

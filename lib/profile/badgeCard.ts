@@ -22,7 +22,7 @@ export const BADGE_SHARE_COLORS = {
 /** Where the badge is drawn: its box, and its centre. */
 export const CARD_BADGE = { x: 296, y: 198, size: 128, cx: 360, cy: 262 } as const
 
-// Text that is laid out without a font, so that every phone draws the same card ---------------------
+// Text layout with estimated widths, so that every phone draws the same card ----------------------
 
 const WIDE_RANGES = [
   [0x1100, 0x115f],

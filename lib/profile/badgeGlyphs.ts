@@ -1,4 +1,4 @@
-/** The outlines of the badges' glyphs, in a square of 24: Material Design Icons, Apache License 2.0. */
+/** The badges' glyphs as SVG paths, 24 by 24 units. Material Design Icons, Apache License 2.0. */
 export const BADGE_GLYPH_PATHS = {
   camera:
     'M4 4L7 4L9 2L15 2L17 4L20 4Q20.8 4 21.4 4.6Q22 5.2 22 6L22 18Q22 18.8 21.4 19.4Q20.8 20 20 20L4 20Q3.2 20 2.6 19.4Q2 18.8 2 18L2 6Q2 5.2 2.6 4.6Q3.2 4 4 4ZM12 7Q10.6 7 9.5 7.7Q8.3 8.3 7.7 9.5Q7 10.6 7 12Q7 13.4 7.7 14.5Q8.3 15.7 9.5 16.3Q10.6 17 12 17Q13.4 17 14.5 16.3Q15.7 15.7 16.3 14.5Q17 13.4 17 12Q17 10.6 16.3 9.5Q15.7 8.3 14.5 7.7Q13.4 7 12 7ZM12 9Q13.3 9 14.1 9.9Q15 10.7 15 12Q15 13.3 14.1 14.1Q13.3 15 12 15Q10.7 15 9.9 14.1Q9 13.3 9 12Q9 10.7 9.9 9.9Q10.7 9 12 9Z',

@@ -39,9 +39,9 @@ test('changes the copies of one member, and keeps everything else the same objec
 })
 
 test.each([
-  ['another member of the same name', { id: 'v', ...old }],
-  ['a record without a picture', { id: 'm', display_name: 'Old' }],
-  ['the letter of a picture', { id: 'm', avatar_url: 3, display_name: 'Old' }],
+  ['another member with the same user name', { id: 'v', ...old }],
+  ['a record without an avatar field', { id: 'm', display_name: 'Old' }],
+  ['a record whose avatar is a number', { id: 'm', avatar_url: 3, display_name: 'Old' }],
 ])('leaves %s alone', (_, record) => expect(patchProfileReferences(record, mika)).toBe(record))
 
 describe('with a cache', () => {

@@ -7,7 +7,7 @@ import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 const storageKey = (uid: string) => `profileSetup:dismissed:v1:${uid}`
 const DISMISSED = '1'
 
-/** Whether the member has closed the guide to a better profile on this phone; true until it is known. */
+/** Whether the member has closed the profile setup guide on this phone; true until it is known. */
 export function useSetupGuide(uid: string) {
   const queryKey = ['profile-setup-guide', uid]
   const { data: isDismissed = true } = useQuery({

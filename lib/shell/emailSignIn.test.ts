@@ -76,8 +76,8 @@ test.each([
 
 test.each([
   ['no widget', () => null],
-  ['no answer', () => ({ getToken: async () => null })],
-  ['a failure', () => ({ getToken: () => Promise.reject(new Error('no web view')) })],
+  ['a widget without a token', () => ({ getToken: async () => null })],
+  ['a widget that fails', () => ({ getToken: () => Promise.reject(new Error('no web view')) })],
 ])('without a captcha token nothing is sent: %s', async (_name, captcha) => {
   const { auth, context, send } = screen({ captcha })
   await send('mei@example.com')

@@ -23,13 +23,13 @@ test('the cooldown continues after a restart, with the address that got the code
 })
 
 test.each([
-  ['the longest wait', { until: in_(120), email: 'no address' }, 120],
-  ['a clock that was set back', { until: in_(121), email: 'mei@example.com' }, 0],
-  ['a wait that is over', { until: NOW, email: 'mei@example.com' }, 0],
-  ['no time', { until: 'soon' }, 0],
+  ['the longest possible', { until: in_(120), email: 'no address' }, 120],
+  ['too long, after the clock was set back', { until: in_(121), email: 'mei@example.com' }, 0],
+  ['expired', { until: NOW, email: 'mei@example.com' }, 0],
+  ['without a valid time', { until: 'soon' }, 0],
   ['no record', 'null', 0],
-  ['no JSON', '{until', 0],
-])('%s', async (_name, record, seconds) => {
+  ['invalid JSON', '{until', 0],
+])('a stored cooldown: %s', async (_name, record, seconds) => {
   const text = typeof record === 'string' ? record : JSON.stringify(record)
   await storage.setItem(OTP_COOLDOWN_KEY, text)
   expect(await loadOtpCooldown(NOW)).toEqual({ seconds, email: null })

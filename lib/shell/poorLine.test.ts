@@ -80,7 +80,7 @@ test.each(Object.entries(WAYS))(
     const broken = breakOff()
     const stop = await goThrough()
     await broken
-    // The profile is asked for three times in all.
+    // The profile is requested three times in total.
     await act(() => new Promise((resolve) => setTimeout(resolve, 1500)))
     reconnect()
     unsubscribe()

@@ -45,7 +45,7 @@ export function usePromotionPermission({
 
   const loadAtStart = useEffectEvent(load)
   useEffect(() => {
-    // Deferred: no operation is issued before the auth client has announced its session.
+    // Deferred: `useAuthOperation` issues no operation before its own effect has run.
     const timer = setTimeout(() => void loadAtStart())
     return () => clearTimeout(timer)
   }, [])

@@ -165,11 +165,15 @@ test('a profile that fails to load after a correct code is retried by the challe
 
 test.each([
   [
-    'no profile yet',
+    'a user without a profile gets in, for onboarding',
     { data: null, error: { code: 'PGRST116' } },
     { ...inside, profile: undefined },
   ],
-  ['a second factor is due after all', secondFactorDue, atChallenge],
+  [
+    'a profile refused for lack of the second factor leads to the challenge',
+    secondFactorDue,
+    atChallenge,
+  ],
 ])('%s', async (_name, answer, state) => {
   mockProfile.mockResolvedValue(answer)
   await start(holds(mei))

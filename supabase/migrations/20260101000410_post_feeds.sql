@@ -75,8 +75,9 @@ $$;
 
 -- The posts that a list may show, with the time to sort them by. Null filters are ignored.
 -- Profile-only posts appear only in lists of one author.
--- The function has no `set` clause, so that Postgres can inline it into the calling query and use
--- the matching index. Callers set `force_custom_plan`, to get a plan for the filters in use.
+-- The function has no `set` clause, so that Postgres can inline it into the calling query, use the
+-- matching index, and skip the join with `posts` if no filter needs it. Callers set
+-- `force_custom_plan`, to get a plan for the filters in use.
 create function private.listed_posts(
   p_sort text, p_left_out uuid[], p_cat text, p_search text, p_scale text,
   p_post_type text default null, p_author uuid default null, p_sale_only boolean default false

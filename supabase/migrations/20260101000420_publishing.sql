@@ -285,7 +285,7 @@ begin
 end
 $$;
 
--- Pins exactly the listed posts of the caller, in this order. Ids of other posts are skipped.
+-- Pins exactly these posts, in this order. Posts of other members are skipped.
 create function public.reorder_posts(p_ids uuid[]) returns void
 language plpgsql security definer set search_path = '' as $$
 begin

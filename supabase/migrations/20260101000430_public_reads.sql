@@ -91,7 +91,7 @@ begin
 end
 $$;
 
--- A page of members, newest first: finished profiles without a ban.
+-- A page of members, newest first. Banned members and those without categories are left out.
 create function public.get_public_web_users(
   p_limit integer default 30, p_before jsonb default null, p_search text default null
 ) returns jsonb
@@ -119,8 +119,8 @@ begin
 end
 $$;
 
--- A member's public profile by id or user name; null if there is none, or if it is unfinished or
--- banned.
+-- A member's public profile by id or user name; null if there is none, and for members who are
+-- banned or have no categories.
 create function public.get_public_web_profile(p_user uuid default null, p_username text default null)
 returns jsonb
 language sql stable security definer set search_path = '' as $$

@@ -84,7 +84,7 @@ grant update (last_read_id) on public.conversation_members to authenticated;
 
 -- Joining and leaving ---------------------------------------------------------------------------
 
--- Trigger: ignores a read marker that is older than the stored one, as a second device may send it.
+-- Trigger: keeps the newer read marker, because a second device may send an older one.
 create function private.keep_newest_read_marker() returns trigger
 language plpgsql set search_path = '' as $$
 begin

@@ -74,7 +74,7 @@ language sql stable as $$
     and (p_q is null or words ilike private.search_pattern(p_q))
 $$;
 
--- The photos of a listing, the thumbnail first.
+-- The photos of a listing in their order. Lists show only the first one.
 create function private.listing_photos(p_listing uuid) returns jsonb
 language sql stable set search_path = '' as $$
   select coalesce(jsonb_agg(

@@ -200,5 +200,5 @@ begin
   end loop;
 end
 $$;
--- At every run of due work.
+-- '0' means at every run of due work.
 insert into private.due_jobs (name, every) values ('settle_due_auctions', '0');

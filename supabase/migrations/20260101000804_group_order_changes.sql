@@ -151,7 +151,7 @@ begin
   end loop;
 end
 $$;
--- At every run of due work.
+-- '0' means at every run of due work.
 insert into private.due_jobs (name, every) values ('close_due_group_orders', '0');
 
 -- Trigger: cancels an order that a moderator takes down.

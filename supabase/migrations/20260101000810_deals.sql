@@ -65,7 +65,7 @@ end
 $$;
 grant execute on function private.assert_can_inquire(uuid) to authenticated;
 
--- Trigger: checks a member's inquiry and sets the listing's seller.
+-- Trigger: checks a member's inquiry, and fills in the seller from the listing.
 create function private.check_new_deal() returns trigger
 language plpgsql set search_path = '' as $$
 begin

@@ -49,7 +49,7 @@ create table private.contest_entries (
   -- entry is not shown.
   display_stopped_at timestamptz,
   entered_at timestamptz not null default clock_timestamp(),
-  -- Written with the results.
+  -- Set when the results are published.
   final_votes integer,
   final_rank integer,
   awarded boolean not null default false,

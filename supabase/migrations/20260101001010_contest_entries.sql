@@ -357,9 +357,9 @@ grant execute on function public.contest_change_vote(uuid, uuid) to authenticate
 
 -- Restrictions on entered posts -----------------------------------------------------------------
 
--- The contests in which a post has an active entry. If `locked`, the post can't be edited; if
--- `running`, hiding the post withdraws the entry; if `shown`, changing the images ends the display
--- of the entry.
+-- The contests in which a post has an active entry. If `locked`, the images, videos and caption
+-- can't be edited; if `running`, hiding the post withdraws the entry; if `shown`, changing the
+-- images ends the display of the entry.
 create function private.contests_of_post(p_post uuid)
 returns table (contest_id uuid, slug text, name jsonb, entry_id uuid, locked boolean, running boolean, shown boolean)
 language sql stable set search_path = '' as $$

@@ -19,7 +19,7 @@ export async function seedShowcases(tx: Queries): Promise<void> {
 
 /**
  * The backend awards all badges at the moment of seeding. This spreads their dates over the time
- * that each member has been here, and leaves one badge unseen, for the celebration.
+ * that each member has been here, and leaves one badge per member unseen, for the celebration.
  */
 export async function dateBadges(tx: Queries): Promise<void> {
   await tx.query(`

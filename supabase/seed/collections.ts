@@ -18,7 +18,7 @@ interface Piece {
   price?: number
   channel?: string
   note?: string
-  /** The member's own cover. */
+  /** The member's own photo of the item. */
   photo?: string
 }
 

@@ -17,7 +17,7 @@ const LOOKS: { number: number; cover: string; fitting?: RegExp }[] = [
   { number: 10, cover: 'knight-crimson-snow' },
 ]
 
-/** Contests in every phase, with entries of many members and one of mika. */
+/** Contests in every phase, with entries of many members, mika among them. */
 export async function seedContests(tx: Queries, album: Album): Promise<void> {
   await tx.query('select private.contest_seed($1)', [idOfMember('mika')])
   for (const { number, cover, fitting } of LOOKS) {

@@ -8,8 +8,8 @@ const SWINDLER = 'lowprice88'
 const ABSENT = 'leo_buys'
 
 /**
- * One member whose trading is frozen and one who is banned, with the reports and appeals about
- * them.
+ * One member whose trading is frozen and one who is banned, with the reports against them and their
+ * appeals.
  */
 export async function seedModeration(tx: Queries): Promise<void> {
   await insertRows(

@@ -235,7 +235,7 @@ interface Comment {
   edited_at: string | null
 }
 
-/** Most reactions come soon after a post. */
+/** The age of a reaction, in hours. Most reactions come soon after the post. */
 const later = (age: number, random: Random): number => {
   const delay = Math.min(age * 0.98, 60) * random() ** 2
   return Math.max(age - delay, 0.02)

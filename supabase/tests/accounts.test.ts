@@ -198,7 +198,7 @@ describe('who may do what', () => {
       },
     ],
     [
-      'a member who owes the second factor',
+      'a member who has not completed two-factor authentication',
       () => owing,
       {
         'read the own profile': SECOND_FACTOR,

@@ -205,7 +205,7 @@ describe('auctions', () => {
 })
 
 test.each<[string, (leaver: Member) => ReturnType<typeof outcome>]>([
-  ['its member', (leaver) => outcome(leaver.client.rpc('delete_account'))],
+  ['its owner', (leaver) => outcome(leaver.client.rpc('delete_account'))],
   ['an operator', (leaver) => outcome(operator(backend).auth.admin.deleteUser(leaver.id))],
 ])('deleting an account, by %s, ends its open trades', async (_who, end) => {
   const leaver = await newMember(backend)

@@ -52,7 +52,7 @@ describe('direct conversations', () => {
       ['a stranger', stranger, rooms.get(bob)!, REFUSED, 0],
       ['a blocked member', blocked, rooms.get(blocked)!, REFUSED, 1],
       ['a banned member', banned, rooms.get(banned)!, SUSPENDED, 1],
-      ['who owes the second factor', owingNow, rooms.get(owing)!, SECOND_FACTOR, 0],
+      ['a member without the second factor', owingNow, rooms.get(owing)!, SECOND_FACTOR, 0],
     ]
     for (const [who, writer, room, refusal, seen] of cases) {
       expect([who, await outcome(send(writer, room))]).toEqual([who, refusal])

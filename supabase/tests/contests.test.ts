@@ -123,7 +123,7 @@ describe('phases', () => {
       return (Date.parse(detail.voting_end_at) - Date.parse(detail.voting_start_at)) / 1000
     }
     expect(await lengthAfter(172_800)).toBe(172_800)
-    // A new duration does not reopen a vote that is over.
+    // A new duration does not reopen a vote that an operator has ended.
     await setPhase(backend, contest, 'post_vote_review')
     expect(await lengthAfter(259_200)).toBeLessThan(172_800)
   })

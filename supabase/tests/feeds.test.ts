@@ -122,7 +122,7 @@ describe('feeds', () => {
     expect(idsOf(await hot({ p_search: '100% HAND_' }))).toEqual([post])
   })
 
-  test('the news account is left out unless something is searched', async () => {
+  test('the news account is left out unless a filter is set', async () => {
     const config = await visitor(backend).rpc('get_discover_hot_posts')
     expect(config.error?.code).toBe('42501')
     const { data: user, error } = await operator(backend).auth.admin.createUser({

@@ -93,7 +93,7 @@ const relations = () =>
     from pg_class where relnamespace = 'public'::regnamespace and relkind in ('r', 'v', 'm', 'p')
     order by 1`)
 
-test('a stranger reads nothing but categories and feature flags', async () => {
+test('guests can only read the tables of categories and feature flags', async () => {
   const readable: string[] = []
   for (const { name: table, kind } of await relations()) {
     const answer = await outcome(visitor(backend).from(table).select().limit(1))
@@ -188,7 +188,7 @@ test('the SQL editor accepts only the service key', async () => {
   await expect(stranger).rejects.toThrow('This takes the service key')
 })
 
-// The hosted service refuses such statements in every request.
+// In requests, the hosted service refuses every `update` and `delete` without a `where`.
 test('no procedure updates or deletes without a condition', async () => {
   const bodies = await backend.sql<{ name: string; body: string }>(`
     select proname as name, regexp_replace(prosrc, '--[^\n]*', '', 'g') as body from pg_proc

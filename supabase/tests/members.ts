@@ -36,7 +36,7 @@ export async function newMember(
   return member
 }
 
-/** Members by their usernames. */
+/** Creates members with these user names, and returns them by name. */
 export async function newMembers<Name extends string>(
   backend: TestBackend,
   ...names: Name[]

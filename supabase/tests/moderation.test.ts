@@ -184,17 +184,17 @@ describe('a banned member', () => {
     const allowed = {
       'withdraw a listing': setStatus('listings', listing, 'withdrawn'),
       'close a wanted post': setStatus('wanted_posts', wanted, 'closed'),
-      'move house': changeProfile({ city: '台北市', bio: null }),
+      'change the city and clear the bio': changeProfile({ city: '台北市', bio: null }),
     }
     const refused = {
-      'offer it again': setStatus('listings', listing, 'active'),
-      'want it again': setStatus('wanted_posts', wanted, 'open'),
+      'put the listing back on the market': setStatus('listings', listing, 'active'),
+      'reopen the wanted post': setStatus('wanted_posts', wanted, 'open'),
       'write a bio': changeProfile({ bio: 'Buy here' }),
       'rename a shelf': client.from('post_shelves').update({ name: 'Buy here' }).eq('id', shelf),
       'invite somebody': client
         .from('group_order_invitees')
         .insert({ group_order_id: order, user_id: bob.id }),
-      'begin anew': client.rpc('complete_onboarding_with_consent', {
+      'repeat the onboarding': client.rpc('complete_onboarding_with_consent', {
         p_username: 'buy_here',
         p_display_name: 'Buy here',
         p_main_categories: ['figma'],

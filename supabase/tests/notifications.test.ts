@@ -49,7 +49,7 @@ describe('notifications', () => {
     ).toMatch(/^42501 /)
   })
 
-  test('a device belongs to its latest member, who can always remove it', async () => {
+  test('a device belongs to its latest member; removing it needs no second factor', async () => {
     const member = await newMember(backend)
     const claim = (who: Member) =>
       who.client.rpc('claim_push_token', { p_token: 'device-1', p_device_type: 'android' })

@@ -9,7 +9,7 @@ export function RowCell({ onLayout, ...cell }: ViewProps) {
     try {
       onLayout?.(event)
     } catch {
-      // The remaining rows have been measured.
+      // Harmless: the rows that are still in the list have been measured.
     }
   }
   return <View {...cell} onLayout={report} />

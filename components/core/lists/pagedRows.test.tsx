@@ -5,7 +5,7 @@ import type { ReactNode } from 'react'
 import { usePagedRows } from '@/components/core/lists/pagedRows'
 import { queryClient } from '@/lib/core/queryClient'
 
-/** The second page repeats what the first one has. */
+/** The second page only repeats a row of the first page. */
 const PAGES = [['a', 'b'], ['b'], ['c'], ['d']]
 
 const rest = (ms: number) => new Promise((rested) => setTimeout(rested, ms))

@@ -32,7 +32,7 @@ export function providerRequest(fields: Fields, backend: Backend): ProviderReque
   }
   const redirectTo = String(fields.redirect_to || backend.baseUrl)
   if (!URL.canParse(redirectTo) || /^(javascript|data):/i.test(redirectTo)) {
-    throw invalidInput('redirect_to must be an address')
+    throw invalidInput('redirect_to must be a URL')
   }
   return { provider, redirectTo, method, codeChallenge: requiredText(fields, 'code_challenge') }
 }

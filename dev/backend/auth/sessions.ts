@@ -67,7 +67,7 @@ export async function noteMethod(tx: Queries, sessionId: string, method: SignInM
   )
 }
 
-/** Issues new tokens after a session's assurance level has changed, and revokes the old ones. */
+/** Issues new tokens after a session's assurance level has changed. Revokes old refresh tokens. */
 export async function renewSession(
   tx: Queries,
   backend: Backend,
@@ -80,7 +80,7 @@ export async function renewSession(
 
 /**
  * Exchanges a refresh token for new tokens. A refresh token that was used before ends the session,
- * unless the client only missed the response to its last refresh.
+ * unless it was used only seconds ago, or the client missed the response to its last refresh.
  */
 export async function refreshSession(backend: Backend, token: string): Promise<SessionTokens> {
   const tokens = await backend.db.asOwner(async (tx) => {

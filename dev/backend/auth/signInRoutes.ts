@@ -28,7 +28,7 @@ import { confirmEmail, createUser, passwordHashOf, userByEmail } from './users'
 /** The types that the client gives to sign-in codes. Any code works with any of them. */
 const CODE_TYPES = ['email', 'signup', 'magiclink', 'recovery', 'invite']
 
-/** Routes that return a session: for mailed codes, passwords, providers and refresh tokens. */
+/** Routes for signing in by mailed code, password or provider, and for refreshing the session. */
 export function signInRoutes(backend: Backend): Hono {
   const { db } = backend
   const routes = new Hono()

@@ -35,7 +35,7 @@ async function listen(client: SupabaseClient, filter?: string, table = 'notes') 
 async function until(condition: () => boolean) {
   const limit = Date.now() + 5000
   while (!condition()) {
-    if (Date.now() > limit) throw new Error('Nothing was heard in time')
+    if (Date.now() > limit) throw new Error('The expected changes did not arrive in time')
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
 }

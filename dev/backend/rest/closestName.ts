@@ -1,4 +1,4 @@
-/** The known name that a mistyped one most likely means, if any is near. */
+/** Returns the known name that is most similar to a mistyped one; undefined if none is close. */
 export function closestName(name: string, known: Iterable<string>): string | undefined {
   let closest: string | undefined
   let least = Math.max(name.length, 3) / 2

@@ -89,7 +89,7 @@ describe('selects', () => {
       ],
     ],
     [
-      'relationships of tables that only views show',
+      'relationships of tables that can be read only through views',
       '/concerts?select=halls(name),bookings(hall)&id=eq.2',
       [{ halls: [{ name: 'Old Hall' }], bookings: [{ hall: 1 }] }],
     ],
@@ -107,7 +107,11 @@ describe('selects', () => {
         { composer_id: 2, n: 2, sum: 8 },
       ],
     ],
-    ['names with any signs', '/odd names?select="say \\"hi\\""&"a,b"=eq.x', [{ 'say "hi"': 'y' }]],
+    [
+      'names with special characters',
+      '/odd names?select="say \\"hi\\""&"a,b"=eq.x',
+      [{ 'say "hi"': 'y' }],
+    ],
   ])('%s', async (_, path, expected) => {
     expect((await fixture.send(path)).body).toEqual(expected)
   })
@@ -319,7 +323,7 @@ describe('what nests too deeply', () => {
     ['a pattern', `/works?title=match.${nest('(', 'a', ')')}`, undefined],
     ['a search', `/works?title=fts.${nest('(', 'a', ')')}`, undefined],
     ['a body', '/rpc/echo', nest('[', '', ']')],
-    ['a body with texts', '/rpc/echo', `{"a\\"":${nest('[', '', ']')}}`],
+    ['a body with an escaped quote', '/rpc/echo', `{"a\\"":${nest('[', '', ']')}}`],
   ])('is refused: %s', async (_, path, body) => {
     const answer = await fixture.send(path, { method: body ? 'POST' : 'GET', body })
     expect(answer).toMatchObject({ status: 413, body: { code: '54001' } })

@@ -38,7 +38,7 @@ function isMeant(
     if (toItself && relationship.holdsKey) return false
     return !hint || isHinted(relationship, hint)
   }
-  // The name or column of a foreign key selects the table that it references, not views of it.
+  // The name or column of a foreign key selects the table at its other end, never a view.
   if (hint || relationship.to.isView) return false
   if (relationship.constraint === name) return !toItself
   return relationship.holdsKey && isSingle(relationship.columns, ([here]) => here === name)

@@ -8,7 +8,7 @@ export interface Column {
   /** The SQL expression of the default value, also for identity columns. */
   default: string | null
   required: boolean
-  /** Functions that convert values to and from JSON and text, for domains with their own casts. */
+  /** Functions that convert values to JSON, from JSON and from text, for domains with own casts. */
   toJson: string | null
   fromJson: string | null
   fromText: string | null

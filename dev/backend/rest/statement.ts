@@ -51,7 +51,7 @@ export async function runStatement(
     `from ${format.kind === 'csv' ? 'page' : `(${rows})`} as ${ROW}`
   const result = await tx.query<Result & { total: number | null }>(sql, parameters.values)
   const row = result.rows[0]
-  if (!row) throw new Error('The database gave no answer')
+  if (!row) throw new Error('The database returned no result')
   return { ...row, total: row.total ?? undefined }
 }
 

@@ -16,7 +16,7 @@ interface Target {
 
 const TARGET = /:resname (\S+) .*?:resorigtbl (\d+) :resorigcol (\d+)/g
 
-/** Traces plain columns of views to their tables, through views on views. */
+/** Finds the table column behind each plain column of a view, also through nested views. */
 export function originsOf(
   definitions: Map<number, string>,
   tables: Map<number, Table>,

@@ -78,10 +78,10 @@ test('a signed URL opens one file until it expires', async () => {
 })
 
 test.each([
-  ['a way out of the folder', '/..%2F..%2Fother.jpg', 'InvalidKey'],
+  ['a parent folder (..)', '/..%2F..%2Fother.jpg', 'InvalidKey'],
   ['an empty folder name', '/%2Fa.jpg', 'InvalidKey'],
   ['a control character', '/a%00.jpg', 'InvalidKey'],
-  ['a letter that hosted projects refuse', '/照片.jpg', 'InvalidKey'],
+  ['a character that hosted projects refuse', '/照片.jpg', 'InvalidKey'],
 ])('%s is refused in a path', async (_, path, error) => {
   const { data } = await member.client.auth.getSession()
   const reply = await fetch(`${backend.url}/storage/v1/object/avatars/${member.id}${path}`, {

@@ -47,7 +47,7 @@ function parseMetadata(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
-    throw invalidRequest('The metadata is no JSON')
+    throw invalidRequest('The metadata is not valid JSON')
   }
 }
 

@@ -23,7 +23,7 @@ type Photo = PickedImage & CropDecision
 const MAX_PHOTOS = 9
 const CARD = 160
 
-/** The way of a photo from the library through the crop dialog into storage and back. */
+/** Picks photos from the library, crops and uploads them, and shows them as they were stored. */
 export default function PicturesPage() {
   const { t } = useTranslation(['compose', 'common'])
   const userId = useSessionStore((state) => state.session?.user.id)

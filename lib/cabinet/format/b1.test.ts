@@ -25,7 +25,7 @@ test.each([
   expect(unpackId(compact)).toBe(id)
 })
 
-/** Pictures never leave the device, so a payload leaves out the items that show one. */
+/** Removes items that show a picture. Pictures never leave the device: encodeB1() refuses them. */
 const withoutPictures = (layout: CabinetLayout): CabinetLayout => ({
   ...layout,
   cabinets: layout.cabinets.map((cabinet) => ({
@@ -126,10 +126,10 @@ test.each<[string, object]>([
     payload({ cabinets: [cabinet(1), cabinet(2, { row: 5 })] }),
   ],
   ['a stack', payload({ cabinets: holding(part(1), part(2, { on: id('p', 1) })) })],
-  ['a lamp after its desk', payload({ furniture: [desk, lamp] })],
+  ['a lamp that is listed after its desk', payload({ furniture: [desk, lamp] })],
   ['a painted wall', payload({ patches: [{ ...patch, color: 'navy' }] })],
   ['a resized room', payload({ room: ROOM })],
-  ['a room of its usual size', payload({ room: { type: 'hall', w: 5.5, d: 7, h: 2.8 } })],
+  ['a room at its default size', payload({ room: { type: 'hall', w: 5.5, d: 7, h: 2.8 } })],
   ['lamp settings', payload({}, { lampConfigs: { pendant: PENDANT } })],
 ])('takes %s', (_name, value) => {
   expect(faultOf(value)).toBeUndefined()
@@ -137,43 +137,43 @@ test.each<[string, object]>([
 
 test.each<[string, unknown]>([
   ['no payload', null],
-  ['another member, whatever the version', payload({}, {}, { schemaVersion: 3, more: 1 })],
-  ['lamps in a payload without lamps', payload({}, { lampInstances: [] }, { schemaVersion: 1 })],
-  ['a curtain that is off', payload({ curtain: false })],
-  ['no patches in a list', payload({ patches: [] })],
-  ['the usual row', payload({ cabinets: [cabinet(1, { row: 0 })] })],
-  ['the usual finish', payload({ cabinets: [cabinet(1, { finish: 'white' })] })],
-  ['the usual hour', payload({}, { hour: 6.5 })],
-  ['usual lamp settings', payload({}, { lampConfigs: { pendant: { brightness: 1 } } })],
-  ['the usual room', payload({ room: { ...ROOM, w: 4.8 } })],
+  ['an unknown key, even in a newer version', payload({}, {}, { schemaVersion: 3, more: 1 })],
+  ['a list of lamps in version 1', payload({}, { lampInstances: [] }, { schemaVersion: 1 })],
+  ['`curtain: false`, which must be left out', payload({ curtain: false })],
+  ['an empty list of patches', payload({ patches: [] })],
+  ['the default row', payload({ cabinets: [cabinet(1, { row: 0 })] })],
+  ['the default finish', payload({ cabinets: [cabinet(1, { finish: 'white' })] })],
+  ['the default hour', payload({}, { hour: 6.5 })],
+  ['default lamp settings', payload({}, { lampConfigs: { pendant: { brightness: 1 } } })],
+  ['the default room', payload({ room: { ...ROOM, w: 4.8 } })],
   ['a room size between two steps', payload({ room: { ...ROOM, w: 5.1 } })],
   ['a size for a fixed room', payload({ room: { type: 'loft', w: 4.2, d: 5, h: 4.6 } })],
-  ['a cabinet that reaches over the wall', payload({ cabinets: [cabinet(1, { row: 5.5 })] })],
+  ['a cabinet that is too high for the wall', payload({ cabinets: [cabinet(1, { row: 5.5 })] })],
   ['a cabinet off the grid', payload({ cabinets: [cabinet(1, { row: 0.25 })] })],
-  ['a cabinet on no wall', payload({ cabinets: [cabinet(1, { wall: 'toString' })] })],
-  ['shelves in no order', payload({ cabinets: [cabinet(1, { shelves: [3, 2] })] })],
-  ['a shelf twice', payload({ cabinets: [cabinet(1, { shelves: [2, 2] })] })],
-  ['one id for two cabinets', payload({ cabinets: [cabinet(1), cabinet(1, { col: 3 })] })],
-  ['cabinets in one another', payload({ cabinets: [cabinet(1), cabinet(2, { col: 1.5 })] })],
-  ['a part on no shelf', payload({ cabinets: holding(part(1, { surface: 5 })) })],
-  ['a photo', payload({ cabinets: holding(part(1, { type: 'standee' })) })],
+  ['a cabinet on an unknown wall', payload({ cabinets: [cabinet(1, { wall: 'toString' })] })],
+  ['unsorted shelves', payload({ cabinets: [cabinet(1, { shelves: [3, 2] })] })],
+  ['a repeated shelf', payload({ cabinets: [cabinet(1, { shelves: [2, 2] })] })],
+  ['two cabinets with the same id', payload({ cabinets: [cabinet(1), cabinet(1, { col: 3 })] })],
+  ['overlapping cabinets', payload({ cabinets: [cabinet(1), cabinet(2, { col: 1.5 })] })],
+  ['a part on a missing shelf', payload({ cabinets: holding(part(1, { surface: 5 })) })],
+  ['a photo standee', payload({ cabinets: holding(part(1, { type: 'standee' })) })],
   [
-    'parts on one another in a circle',
+    'a loop of stacked parts',
     payload({ cabinets: holding(part(1, { on: id('p', 2) }), part(2, { on: id('p', 1) })) }),
   ],
   [
     'a part beside its host',
     payload({ cabinets: holding(part(1), part(2, { on: id('p', 1), x: 0.35 })) }),
   ],
-  ['a lamp before its desk', payload({ furniture: [lamp, desk] })],
-  ['a turned wall item', payload({ furniture: [{ ...patch, type: 'art_a', rot: 15 }] })],
-  ['furniture upstairs without stairs', payload({ furniture: [{ ...desk, level: 1 }] })],
+  ['a lamp that is listed before its desk', payload({ furniture: [lamp, desk] })],
+  ['a rotated wall item', payload({ furniture: [{ ...patch, type: 'art_a', rot: 15 }] })],
+  ['an upper floor in a room without one', payload({ furniture: [{ ...desk, level: 1 }] })],
   ['paint over a window', payload({ patches: [{ ...patch, wall: 'front' }] })],
   [
     'a lamp in the wall',
     payload({}, { lampConfigs: { pendant: { ...PENDANT, pos: [{ x: 0, z: 0 }] } } }),
   ],
-  ['a lamp without its place', payload({}, { lampConfigs: { pendant: { manual: true } } })],
+  ['a manual lamp without a position', payload({}, { lampConfigs: { pendant: { manual: true } } })],
   ['129 cabinets', payload({ cabinets: Array.from({ length: 129 }, (_, i) => cabinet(i)) })],
 ])('refuses %s', (_name, value) => {
   expect(faultOf(value)).toBe('invalid_layout')

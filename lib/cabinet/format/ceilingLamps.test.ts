@@ -22,17 +22,17 @@ test('missing lamp settings get their defaults', () => {
 
 test.each([
   ['nine lamps', Array.from({ length: 9 }, () => lamp('track', {})[0])],
-  ['one id twice', [...lamp('track', {}), ...lamp('linear', {})]],
-  ['an id of another form', [{ id: id.toUpperCase(), type: 'track', config: {} }]],
+  ['a repeated id', [...lamp('track', {}), ...lamp('linear', {})]],
+  ['an id in upper case', [{ id: id.toUpperCase(), type: 'track', config: {} }]],
   ['an unknown type', lamp('constructor', {})],
   ['no settings', [{ id, type: 'track' }]],
-  ['two places for one pendant', lamp('pendant', { manual: true, pos: [point, point] })],
-  ['a place with a height', lamp('pendant', { manual: true, pos: [aim] })],
-  ['a place without being hung by hand', lamp('pendant', { pos: [point] })],
+  ['two positions for one pendant', lamp('pendant', { manual: true, pos: [point, point] })],
+  ['a position with a height', lamp('pendant', { manual: true, pos: [aim] })],
+  ['a position without `manual`', lamp('pendant', { pos: [point] })],
   ['an aimed ceiling lamp', lamp('ceiling', { manual: true, pos: [point], aim: [aim, aim] })],
-  ['a storey without being hung by hand', lamp('track', { deck: 0 })],
-  ['too much light', lamp('track', { brightness: 2.01 })],
-  ['a broken colour', lamp('track', { kelvin: 2700.5 })],
+  ['a storey without `manual`', lamp('track', { deck: 0 })],
+  ['too high a brightness', lamp('track', { brightness: 2.01 })],
+  ['a fractional colour temperature', lamp('track', { kelvin: 2700.5 })],
 ])('refuses %s', (_name, list) => {
   expect(() => validateLampInstances(list)).toThrow(INVALID)
 })

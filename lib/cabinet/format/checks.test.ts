@@ -12,18 +12,18 @@ function read(...args: Parameters<typeof parseStrictJson>) {
 const nested = (depth: number) => '['.repeat(depth) + ']'.repeat(depth)
 
 test.each([
-  ['a record', ['{}'], {}],
+  ['an object', ['{}'], {}],
   ['any other value', [' 5 '], 5],
-  ['the same name in two records', ['{"a":{"a":1},"b":["a","a"]}'], { a: { a: 1 }, b: ['a', 'a'] }],
-  ['names and brackets within texts', ['{"a":"{\\"b\\":[[","b":1}'], { a: '{"b":[[', b: 1 }],
-  ['a name given twice', ['{"a":1,"a":2}'], 'invalid_layout'],
-  ['a name given twice in two spellings', ['{"a":1,"\\u0061":2}'], 'invalid_layout'],
+  ['the same key in two objects', ['{"a":{"a":1},"b":["a","a"]}'], { a: { a: 1 }, b: ['a', 'a'] }],
+  ['keys and brackets within strings', ['{"a":"{\\"b\\":[[","b":1}'], { a: '{"b":[[', b: 1 }],
+  ['a duplicate key', ['{"a":1,"a":2}'], 'invalid_layout'],
+  ['a duplicate key, once with an escape sequence', ['{"a":1,"\\u0061":2}'], 'invalid_layout'],
   ['thirteen levels', [nested(13)], 'invalid_layout'],
-  ['as many levels as asked for', [nested(16), 1000, 17], expect.any(Array)],
-  ['text that is no JSON', ["{'a':1}"], 'invalid_layout'],
-  ['no text', [5], 'invalid_layout'],
-  ['text that is too long, before it is read', ['x'.repeat(131_073)], 'capacity_exceeded'],
-  ['few characters that take many bytes', [`"${'櫃'.repeat(65_536)}"`], 'capacity_exceeded'],
+  ['more levels with a higher limit', [nested(16), 1000, 17], expect.any(Array)],
+  ['invalid JSON', ["{'a':1}"], 'invalid_layout'],
+  ['a value that isn’t text', [5], 'invalid_layout'],
+  ['text that is too long, valid or not', ['x'.repeat(131_073)], 'capacity_exceeded'],
+  ['text with too many bytes', [`"${'櫃'.repeat(65_536)}"`], 'capacity_exceeded'],
 ] as const)('strict JSON parsing: %s', (_name, args, expected) => {
   expect(read(...(args as unknown as Parameters<typeof read>))).toEqual(expected)
 })

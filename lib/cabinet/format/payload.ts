@@ -54,7 +54,7 @@ export interface RoomLook {
   hour: number
   weather: string
   walls: Record<string, WallFinish>
-  /** The settings of each lamp type. A room without `lampInstances` has one lamp, of `lampId`. */
+  /** Settings per lamp type. A room without `lampInstances` has one lamp, of the type `lampId`. */
   lampConfigs: Record<LampTypeId, LampConfig>
   lampInstances?: LampInstance[]
 }

@@ -24,16 +24,16 @@ const standard = (curtain = true) => createEmptyLayout(layoutBlocked(curtain), c
 test.each([
   ['an unknown type', '__proto__', 4, 0, 'back', '未知的櫃體型號'],
   ['an unknown wall', 'cube', 4, 0, 'ceiling', '未知的牆面'],
-  ['a quarter cell', 'cube', 0.25, 0, 'back', '位置必須是半格的倍數'],
-  ['a text', 'cube', '1', 0, 'back', '位置必須是半格的倍數'],
-  ['a half cell', 'cube', 4.5, 0.5, 'back', true],
+  ['a quarter of a cell', 'cube', 0.25, 0, 'back', '位置必須是半格的倍數'],
+  ['a text instead of a number', 'cube', '1', 0, 'back', '位置必須是半格的倍數'],
+  ['half a cell', 'cube', 4.5, 0.5, 'back', true],
   ['the end of the wall', 'cube', 11, 0, 'back', true],
-  ['past the end', 'cube', 11.5, 0, 'back', '超出牆面範圍'],
-  ['over the top', 'tensionrack', 4, 0.5, 'back', '超出牆面範圍'],
-  ['the window', 'cube', 2, 2, 'front', '這裡是窗戶，不能放'],
+  ['past the end of the wall', 'cube', 11.5, 0, 'back', '超出牆面範圍'],
+  ['above the top of the wall', 'tensionrack', 4, 0.5, 'back', '超出牆面範圍'],
+  ['over the window', 'cube', 2, 2, 'front', '這裡是窗戶，不能放'],
   ['under the window', 'cube', 2, 0, 'front', true],
-  ['the door', 'cube', 7, 0, 'right', '這裡是門，不能放'],
-  ['a door’s frame', 'cube', 0, 0, 'back', '會穿過門，不能放'],
+  ['over the door', 'cube', 7, 0, 'right', '這裡是門，不能放'],
+  ['through a door’s frame', 'cube', 0, 0, 'back', '會穿過門，不能放'],
 ])('placing a cabinet: %s', (_case, type, col, row, wall, verdict) => {
   expect(canPlaceCabinet(standard(), type, col, row, 'white', null, wall)).toBe(verdict)
   expect(canPlaceCabinet(standard(), 'cube', col, row, 'gold', null, wall)).toBe('未知的外觀')

@@ -83,7 +83,7 @@ function everySample(a: FloorPoint, b: FloorPoint, passes: (p: FloorPoint, t: nu
   return true
 }
 
-/** A camera path that stays in the room, around one inner corner if needed; null without any. */
+/** A camera path that stays in the room, around one inner corner if needed; null if none does. */
 export function cameraTweenPath(
   a: FloorPoint,
   b: FloorPoint,

@@ -54,7 +54,7 @@ export function camBeams(wall: string | null = null): Beam[] {
   if (!mezz || camLvl(wall) === 1) return beams
   const { x0, x1, y0, z1 } = mezz
   const slab = { x0, x1, z0: mezz.rail.z0, z1, y0 }
-  // A view from under the mezzanine stays below it everywhere.
+  // A camera that faces a wall under the mezzanine stays below the slab's height everywhere.
   const low = { x0: bbox.xL, x1: bbox.xR, z0: bbox.z0, z1: bbox.z1, y0 }
   return [...beams, slab, ...(wallLevel(wall) === 'lo' ? [low] : [])]
 }

@@ -88,7 +88,7 @@ test('a room with a mezzanine has nine walls on two storeys', () => {
   ])
 })
 
-test('a floor-length window blocks no strips but keeps its curtain and its walkway', () => {
+test('a floor-length window’s curtain blocks no wall cells, but is an obstacle', () => {
   enterRoomSpec({ type: 'balcony' })
   const { curtainBlocks, curtainObs, doorClear } = currentRules()
   expect(curtainBlocks.front).toEqual([])
@@ -119,7 +119,7 @@ test.each([
   ['out of reach', 'floor', { x0: 0, x1: 0.4, y0: 0, y1: 0.5, z0: 0.5, z1: 1 }, null],
   ['on the floor', 'floor', { x0: 0, x1: 0.4, y0: 0, y1: 0.5, z0: 0, z1: 1 }, [6, 7, 0, 3]],
   ['on the wall', 'wall', { x0: 0, x1: 0.5, y0: 0.8, y1: 1.3, z0: 0, z1: 0.1 }, [6, 8, 2, 4]],
-] as const)('a box %s blocks the right wall cells', (_case, kind, box, cells) => {
+] as const)('the wall cells that are blocked by a box %s', (_case, kind, box, cells) => {
   const block = worldBoxToWallBlock('front', box, kind)
   expect(block && [block.c0, block.c1, block.r0, block.r1]).toEqual(cells)
 })

@@ -117,7 +117,7 @@ export const wallBase = (wall: unknown) => frameOf(wall).origin.y
 
 export const wallLevel = (wall: unknown) => frameOf(wall).level ?? null
 
-/** The storey that a view from a wall belongs to. */
+/** The storey of a camera that faces a wall: 1 for walls on the mezzanine, otherwise 0. */
 export const camLvl = (wall: unknown): 0 | 1 =>
   isWallId(wall) && WALLS[wall]?.level === 'up' ? 1 : 0
 

@@ -55,7 +55,7 @@ test.each([
   [{ x: 1, z: 1, level: 1 }, null],
   [{ x: 1, z: '1' }, null],
   [null, null],
-])('a chair at %j stands at %j', (raw, item) => {
+])('the fields of a chair: %j become %j', (raw, item) => {
   createEmptyLayout([], true, null)
   expect(normFurniture('chair', raw)).toEqual(item && { type: 'chair', ...item })
 })
@@ -72,11 +72,11 @@ test('picture items take their shape from the picture and their size from their 
 })
 
 test.each([
-  ['an inherited name', 'constructor', { x: 0, z: 2 }, '未知的家具'],
-  ['no place', 'chair', {}, '位置無效'],
+  ['an unknown type', 'constructor', { x: 0, z: 2 }, '未知的家具'],
+  ['no position', 'chair', {}, '位置無效'],
   ['through a wall', 'chair', { x: 2.3, z: 2 }, '超出房間範圍'],
-  ['before the door', 'chair', { x: 2, z: 3 }, '門前要留開門的空間'],
-  ['a rug before the door', 'rug_stripe', { x: 1.5, z: 2.9 }, true],
+  ['in front of the door', 'chair', { x: 2, z: 3 }, '門前要留開門的空間'],
+  ['a rug in front of the door', 'rug_stripe', { x: 1.5, z: 2.9 }, true],
   ['in the curtain', 'chair', { x: -2.1, z: 0.3 }, '會擋到窗簾'],
   ['into a chair', 'bed', { x: 0, z: 2 }, '與辦公椅重疊'],
   ['a rug under a chair', 'rug_round', { x: 0, z: 2 }, true],
@@ -85,7 +85,7 @@ test.each([
   ['a lamp over the edge', 'tablelamp', { x: -1.88, z: 2.5 }, '檯燈要放在桌面或床頭櫃上'],
   ['a lamp at the edge', 'tablelamp', { x: -1.89, z: 2.5 }, true],
   ['a picture over the window', 'art_a', { wall: 'front', x: -1, y: 1 }, '這裡是窗戶，不能掛'],
-  ['a picture over the top', 'art_a', { wall: 'left', x: 0, y: 1.9 }, '超出牆面範圍'],
+  ['a picture above the wall’s top', 'art_a', { wall: 'left', x: 0, y: 1.9 }, '超出牆面範圍'],
   ['a picture behind the desk', 'art_a', { wall: 'left', x: -0.5, y: 0.5 }, '與書桌相撞'],
   ['a picture above the desk', 'art_a', { wall: 'left', x: -0.5, y: 1 }, true],
   ['a poster without a picture', 'custom_poster', { wall: 'left', x: 0, y: 1 }, '位置無效'],

@@ -61,7 +61,7 @@ export function interiorHit(
   return best
 }
 
-/** Whether a ray hits the part of a cabinet that can be grabbed: all of it, or up to `grabH`. */
+/** Whether a ray that hits a cabinet also grabs it: types with `grabH` only up to that height. */
 export function hitsCabinetBody(cabinet: Pick<LayoutCabinet, 'type'>, o: Triple, d: Triple) {
   const { grabH } = CABINET_TYPES[cabinet.type]
   return grabH === undefined || rayBox(o, d, { ...cabinetBounds(cabinet), y1: grabH }) !== null

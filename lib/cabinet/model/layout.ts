@@ -100,7 +100,7 @@ export interface CabinetLayout {
   walls: Record<string, LayoutWall>
   cabinets: LayoutCabinet[]
   furniture: LayoutFurniture[]
-  /** Later ones lie on top; a stored layout leaves an empty list out. */
+  /** Later patches lie on top of earlier ones. A stored layout leaves out an empty list. */
   patches?: WallPatch[]
   /** Left out for the default room. */
   room?: RoomSpec

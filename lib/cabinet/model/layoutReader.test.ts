@@ -20,19 +20,19 @@ const plate = { id: 'p1', type: 'plate', surface: 0, x: 0.4, z: 0.2 }
 
 test.each([
   ['nothing', null, 0],
-  ['no text of a layout', '{', 1],
-  ['an empty record', {}, 1],
+  ['invalid JSON', '{', 1],
+  ['an empty object', {}, 1],
   ['a list', [], 1],
-  ['cabinets that are no list', { version: 4, cabinets: {} }, 1],
+  ['cabinets that aren’t a list', { version: 4, cabinets: {} }, 1],
   ['an unknown room', { version: 4, room: { type: 'valueOf' }, cabinets: [] }, 1],
-  ['a room that is no record', { version: 4, room: 'loft', cabinets: [] }, 1],
+  ['a room that isn’t an object', { version: 4, room: 'loft', cabinets: [] }, 1],
   ['the default room', { version: 4, room: { type: 'standard' }, cabinets: [] }, 0],
   ['no room', { version: 4, room: null, cabinets: [] }, 0],
-  ['a room before rooms', { version: 3, room: { type: 'loft' }, cabinets: [] }, 0],
-  ['patches that are no list', { version: 4, cabinets: [], patches: null }, 1],
-  ['items that are no records', { version: 4, cabinets: [null, 7], furniture: ['x', []] }, 4],
-  ['parts that are no records', { version: 4, cabinets: [{ ...big, parts: [null, plate] }] }, 1],
-])('%s gives a layout of the default room', (_case, input, count) => {
+  ['a room in version 3, which has none', { version: 3, room: { type: 'loft' }, cabinets: [] }, 0],
+  ['patches that aren’t a list', { version: 4, cabinets: [], patches: null }, 1],
+  ['items that aren’t objects', { version: 4, cabinets: [null, 7], furniture: ['x', []] }, 4],
+  ['a part that isn’t an object', { version: 4, cabinets: [{ ...big, parts: [null, plate] }] }, 1],
+])('reading %s gives a layout in the default room', (_case, input, count) => {
   const { layout, dropped, legacySkipped } = read(input)
   expect({ dropped, legacySkipped }).toEqual({ dropped: count, legacySkipped: 0 })
   expect(layout).toMatchObject({ version: 4, furniture: [], patches: [] })
@@ -111,7 +111,7 @@ test.each([
   ['on each other', { on: 'p2' }, { id: 'p2', on: 'p1' }, ['p2', undefined]],
   ['on itself', { on: 'p1' }, { id: 'p2', on: 'p1' }, [undefined, 'p1']],
   ['beside the top', {}, { id: 'p2', on: 'p1', x: 0.4652 }, [undefined, undefined]],
-  ['on nothing', {}, { id: 'p2', on: 'p9' }, [undefined, undefined]],
+  ['on a missing part', {}, { id: 'p2', on: 'p9' }, [undefined, undefined]],
   ['on another surface', {}, { id: 'p2', on: 'p1', surface: 8 }, [undefined, undefined]],
   ['on a repeated id', {}, { id: 'p1', on: 'p1' }, [undefined, 'p1']],
 ])('parts stored %s are stacked as far as they can be', (_case, first, second, hosts) => {
@@ -171,7 +171,7 @@ test('light settings are written last, an empty list of patches not at all', () 
   ])
 })
 
-test('a smaller room keeps what fits, and is refused unless the rest is given up', () => {
+test('a change to a smaller room is refused if items don’t fit; when forced, it drops them', () => {
   const layout = furnished()
   const before = JSON.stringify(layout)
   expect(roomChange(layout, { type: 'igloo' })).toEqual({

@@ -42,7 +42,7 @@ function mergedBeam(directions: readonly Triple[]): Beam {
   }
 }
 
-/** Spreads the heads of a spot over the light sources that it was given. */
+/** One beam per light source of a spot. A single one stands for all heads if they point alike. */
 function beamsOf(part: LayoutPart, sources: number): Beam[] {
   const heads = headCount(part.type)
   const directions = Array.from({ length: heads }, (_, head) => aimDirCab(part, head))
@@ -69,7 +69,7 @@ export function allocatePartLights(
       return [{ cabId: cabinet.id, part, kind, sources: 1 }]
     }),
   )
-  // Every part has its light before a spot of several heads gets more.
+  // Every part gets one light source before spots with several heads get more.
   for (const grant of granted) {
     const more = Math.min(Math.max(0, headCount(grant.part.type) - 1), left.spot)
     grant.sources += more

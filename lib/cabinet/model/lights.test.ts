@@ -31,7 +31,7 @@ const part = (fields: Partial<LayoutPart>): LayoutPart => ({
   ...fields,
 })
 
-test('settings are brought into their ranges and steps', () => {
+test('settings are limited to their ranges and rounded to their steps', () => {
   expect([1.03, -1, 3, 0.333, '1'].map(normBrightness)).toEqual([1.05, 0, 2, 0.35, null])
   expect([2650, 3333, 3350, 7000, NaN].map(normKelvin)).toEqual([2700, 3300, 3400, 6500, null])
 })
@@ -42,13 +42,13 @@ test.each([
   ['spotlamp', { tilt: 0.4, azim: 10 }, null],
   ['spotlamp', { tilt: '9', azim: 10 }, null],
   ['puck', { tilt: 20, azim: 10 }, null],
-])('%s aims at %j as %j', (type, aim, expected) => expect(normAim(type, aim)).toEqual(expected))
+])('%s: aim %j becomes %j', (type, aim, expected) => expect(normAim(type, aim)).toEqual(expected))
 
 test.each([
   ['warm', '設定格式不對'],
   [{ brightness: null }, '亮度必須是數字'],
   [{ brightness: 0.5, kelvin: 'warm' }, '色溫必須是數字或 null'],
-])('the settings %j change nothing', (patch, reason) => {
+])('the invalid settings %j change nothing', (patch, reason) => {
   const target: LightFields = { brightness: 0.4, kelvin: 3000 }
   expect(applyLightPatch(target, patch)).toBe(reason)
   expect(target).toEqual({ brightness: 0.4, kelvin: 3000 })
@@ -148,6 +148,6 @@ test.each([
   [6600, 255, 255, 255],
   [500, 255, 68, 0],
   [50000, 152, 186, 255],
-])('%d kelvin has its colour', (kelvin, red, green, blue) => {
+])('%d kelvin as an RGB colour', (kelvin, red, green, blue) => {
   expect(kelvinToHex(kelvin)).toBe(red * 65536 + green * 256 + blue)
 })

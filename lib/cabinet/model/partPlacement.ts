@@ -214,7 +214,7 @@ export function placePart(
     }
     Object.assign(photo, { asset, pw: r4(pw), ph: r4(ph) })
   }
-  // Rounds before the check, as in storage: a part at the very edge must also be valid when read.
+  // Checks the rounded position, since that is stored: it must still be valid when it is read.
   const place = { x: isNum(x) ? r4(x) : NaN, z: isNum(z) ? r4(z) : NaN }
   const verdict = canPlacePart(
     layout,

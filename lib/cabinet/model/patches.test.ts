@@ -50,7 +50,7 @@ test('stored patches stay as they are, edited ones have their edges moved to the
   })
 })
 
-test('a layout holds sixty patches', () => {
+test('a layout can hold up to sixty patches', () => {
   const layout = standard()
   for (let i = 0; i < 60; i++) expect(addPatch(layout, 'back', square).ok).toBe(true)
   expect(addPatch(layout, 'nowhere', square)).toEqual({ ok: false, reason: '牆面區塊最多 60 個' })

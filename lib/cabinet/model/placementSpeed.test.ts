@@ -3,7 +3,7 @@ import { createEmptyLayout } from '@/lib/cabinet/model/emptyLayout'
 import { removePart } from '@/lib/cabinet/model/partEdits'
 import { placePart } from '@/lib/cabinet/model/partPlacement'
 
-test('a part finds its place among two hundred in under a millisecond', () => {
+test('placing a part among two hundred others takes less than a millisecond', () => {
   const layout = createEmptyLayout([], true, { type: 'hall' })
   for (let col = 0; col < 10; col++) placeCabinet(layout, 'cube', col, 0, 'white', false, 'right')
   expect(layout.cabinets).toHaveLength(10)

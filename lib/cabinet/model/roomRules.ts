@@ -38,12 +38,12 @@ export interface RoomRules {
   /** Cells that are blocked by windows, with the curtain hung and with the curtain taken down. */
   winBlocksOn: PerWall<BlockedCell[]>
   winBlocksOff: PerWall<BlockedCell[]>
-  /** The strips beside a window that only a curtain takes. */
+  /** Cells beside a window that are only blocked while its curtain is hung. */
   curtainBlocks: PerWall<BlockedCell[]>
   doorObs: WorldBox[]
   curtainObs: WorldBox[]
   structObs: WorldBox[]
-  /** Areas of the floor that furniture must leave free. */
+  /** Areas of the floor that furniture must leave free. Rugs may lie there. */
   doorClear: WorldBox[]
   patchOps: PerWall<PatchOpening[]>
   spans: PerWall<WallSpan>

@@ -67,7 +67,7 @@ export const DOOR_OBSTACLE: WorldBox = {
 
 export const DOOR_CLEAR: Omit<Box, 'y0' | 'y1'> = { x0: 1.45, x1: 2.4, z0: 2.65, z1: 3.69 }
 
-/** The window with its curtain zone, then the strips that only the curtain takes. */
+/** The cells of the window and its curtain, then those that only a hung curtain blocks. */
 export const WINDOW_BLOCKED: readonly BlockedCell[] = [
   { c0: 0, c1: 7, r0: 2, r1: 6, label: '窗戶' },
   { c0: 0, c1: 1, r0: 0, r1: 2, label: '窗戶' },

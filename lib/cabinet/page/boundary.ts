@@ -13,8 +13,8 @@ export interface CabinetSyncSource {
 }
 
 /**
- * Lets sync messages through only while the trusted page is loaded, and only under the nonce with
- * which the app greeted that load.
+ * Only lets sync messages through while the trusted page is loaded, and only with the nonce of the
+ * `hello` message that the app sent after that load.
  */
 export class CabinetLabNativeBoundary {
   private state: 'idle' | 'loading' | 'loaded' = 'idle'

@@ -25,11 +25,11 @@ const payload = numberedRoom(1)
 
 test.each<[string, object, object]>([
   ['a greeting', { type: 'ready', localWriterLocks: true }, { localWriterLocks: true }],
-  ['a failure with a reason of no form', { type: 'failed', reason: 'No Way' }, { type: 'failed' }],
+  ['a failure with a malformed reason', { type: 'failed', reason: 'No Way' }, { type: 'failed' }],
   ['an edit', { type: 'layout_changed', changeId: requestId, payload }, { payload }],
-  ['a shown room', { type: 'layout_applied', requestId, ok: true }, { result: 'applied' }],
+  ['an applied room', { type: 'layout_applied', requestId, ok: true }, { result: 'applied' }],
   [
-    'a room that is not shown',
+    'a room that wasn’t applied',
     { type: 'layout_applied', requestId, ok: false, reason: 'read_only' },
     { result: 'read_only' },
   ],
@@ -49,17 +49,17 @@ test.each<[string, object, object]>([
 const opened = { type: 'workspace_opened', requestId, writable: false, legacyAvailable: false }
 test.each<[string, string]>([
   ['an unknown type', sync({ type: 'layout_received', requestId, ok: true })],
-  ['another field', sync({ type: 'ready', requestId })],
-  ['a field twice', sync({ type: 'ready' }).replace('{', '{"v":1,')],
-  ['an edit of no room', sync({ type: 'layout_changed', changeId: requestId, payload: {} })],
+  ['an unknown field', sync({ type: 'ready', requestId })],
+  ['a duplicate field', sync({ type: 'ready' }).replace('{', '{"v":1,')],
+  ['an edit without a room', sync({ type: 'layout_changed', changeId: requestId, payload: {} })],
   ['success with a reason', sync({ type: 'layout_applied', requestId, ok: true, reason: null })],
-  ['failure without one', sync({ type: 'layout_applied', requestId, ok: false })],
-  ['an edit of a reader', sync({ ...opened, draft: { changeId: requestId, payload } })],
+  ['failure without a reason', sync({ type: 'layout_applied', requestId, ok: false })],
+  ['a draft of a read-only page', sync({ ...opened, draft: { changeId: requestId, payload } })],
   [
-    'a reader who could copy',
+    'an older layout to copy into a read-only page',
     sync({ ...opened, legacyAvailable: true, readOnlyReason: 'locks_unavailable' }),
   ],
-  ['an endless text', sync({ type: 'failed', reason: 'x'.repeat(262_144) })],
+  ['too many characters', sync({ type: 'failed', reason: 'x'.repeat(262_144) })],
   ['too many bytes', sync({ type: 'failed', reason: '櫃'.repeat(100_000) })],
 ])('the app refuses %s', (_name, text) => {
   expect(parseSyncMessage(text, nonce)).toBeNull()
@@ -183,15 +183,15 @@ test.each([
 const state = { level: 'high', real: 'on', panelOpen: false } as const
 
 test.each<[string, string]>([
-  ['blanks', encodeCabinetUiMessage(nonce, { type: 'open_quality' }).replace(':', ': ')],
+  ['extra spaces', encodeCabinetUiMessage(nonce, { type: 'open_quality' }).replace(':', ': ')],
   [
-    'another spelling',
+    'a number in another notation',
     encodeCabinetUiMessage(nonce, { type: 'open_quality' }).replace(':1', ':1.0'),
   ],
-  ['other letters', encodeCabinetUiMessage(nonce, { type: '櫃' as 'open_quality' })],
+  ['characters other than ASCII', encodeCabinetUiMessage(nonce, { type: '櫃' as 'open_quality' })],
   ['a short nonce', encodeCabinetUiMessage('x'.repeat(15), { type: 'open_quality' })],
   ['a missing field', encodeCabinetUiMessage(nonce, { type: 'init' } as never)],
-  ['another field', encodeCabinetUiMessage(nonce, { type: 'panel_closed', ...state } as never)],
+  ['an unknown field', encodeCabinetUiMessage(nonce, { type: 'panel_closed', ...state } as never)],
 ])('the quality channel refuses %s', (_name, text) => {
   expect(parseCabinetUiMessage(text)).toBeNull()
 })

@@ -2,7 +2,7 @@ import { scriptText } from '@/lib/cabinet/page/addresses'
 import { LAB_MESSAGE_MAX_CHARS } from '@/lib/cabinet/page/labMessages'
 
 const EVENTS_PER_WINDOW = 20
-/** Where the designer page keeps the member's photos. */
+/** The IndexedDB database in which the designer page keeps the member's photos. */
 const PHOTO_DATABASE = 'tandrelix-cabinet'
 
 /**
@@ -71,7 +71,7 @@ const PROBE = String.raw`(channel, maxChars, maxEvents, database) => {
         extColorBufferFloat: !!gl.getExtension('EXT_color_buffer_float'),
         extColorBufferHalfFloat: !!gl.getExtension('EXT_color_buffer_half_float'),
       }
-      // The page needs its own context more.
+      // Frees the context: browsers limit their number, and the page needs one.
       quietly(() => gl.getExtension('WEBGL_lose_context').loseContext())
       return facts
     } catch (error) {
@@ -90,7 +90,7 @@ const PROBE = String.raw`(channel, maxChars, maxEvents, database) => {
       if (!list.some(({ name }) => name === database)) return resolve()
       const opening = indexedDB.open(database)
       let isNew = false
-      // Looking must not make one.
+      // If the database is missing, open() would create it.
       opening.onupgradeneeded = () => { isNew = true; opening.transaction.abort() }
       opening.onerror = opening.onblocked = resolve
       opening.onsuccess = () => {
@@ -132,7 +132,7 @@ const PROBE = String.raw`(channel, maxChars, maxEvents, database) => {
       ask('storagePersisted', () => navigator.storage.persisted()),
       countPhotos(data).catch(() => {}),
     ])
-    // A count that comes too late is lost.
+    // A photo count that arrives after its timeout isn't sent.
     post({ kind: 'probe', data: { ...data } })
   }
   const probeTwice = () => {

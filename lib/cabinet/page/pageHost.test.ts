@@ -47,11 +47,11 @@ test('the page is greeted once, even if the end of its load is reported twice', 
 })
 
 test.each<[string, (host: CabinetPageHost) => void]>([
-  ['asks to go elsewhere', (host) => host.mayNavigate(`${origin}/other`)],
-  ['goes elsewhere unasked', (host) => host.movedTo(`${url}#top`)],
-  ['is replaced', (host) => host.loadStart('https://evil.example/')],
-  ['loses its process', (host) => host.failed({ type: 'renderProcessGone', didCrash: true })],
-])('a page that %s is cut off', (_name, leave) => {
+  ['tries to open another address', (host) => host.mayNavigate(`${origin}/other`)],
+  ['has changed its address', (host) => host.movedTo(`${url}#top`)],
+  ['was replaced by another page', (host) => host.loadStart('https://evil.example/')],
+  ['has crashed', (host) => host.failed({ type: 'renderProcessGone', didCrash: true })],
+])('no messages are exchanged with a page that %s', (_name, leave) => {
   const { host, load, scripts, types } = open()
   load()
   host.sendSync(hello)

@@ -47,7 +47,7 @@ const UNEXPECTED = 'Unexpected cabinet document'
 
 /**
  * Connects one web view with the app. It keeps the web view on the designer page and passes on that
- * page's messages. With a sync source, it trusts only that exact page, otherwise any of its host.
+ * page's messages. With a sync source, it trusts only that exact page, otherwise its whole host.
  */
 export class CabinetPageHost {
   readonly url: string

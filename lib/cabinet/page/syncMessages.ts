@@ -47,7 +47,7 @@ interface WorkspaceOpened {
   type: 'workspace_opened'
   requestId: string
   writable: boolean
-  /** The page still has a layout of its older version, which can be copied into the room. */
+  /** The page still has a layout of its older version, which the member can copy. */
   legacyAvailable: boolean
   draft?: PageChange
   blocked?: EditBlockReason

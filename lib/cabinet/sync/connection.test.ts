@@ -141,7 +141,7 @@ test.each<[string, Parameters<typeof connect>[0], number]>([
   ['fails', { hello: () => ({ type: 'failed', reason: 'no_storage' }) }, 0],
   ['doesn’t open the room', { open_workspace: () => null }, 8_000],
   [
-    'can’t lock its storage but would write',
+    'opens the room for editing without storage locks',
     { hello: () => ({ type: 'ready', localWriterLocks: false }) },
     0,
   ],

@@ -45,14 +45,14 @@ const journal = (changes: object) => JSON.stringify({ ...EMPTY_WORKSPACE, ...cha
 const write = { expectedRevision: '1', writeId: 'w', intent: 'save', payloadJson: '{}' }
 
 test.each([
-  ['no record', '[]'],
-  ['a newer journal', journal({ storageVersion: 2 })],
-  ['a missing part', journal({ draft: undefined })],
-  ['a revision that is none', journal({ base: { revision: '01' } })],
-  ['a conflict about nothing', journal({ conflict: { invalid: false, clear: false } })],
-  ['a write of an unknown kind', journal({ pending: { ...write, intent: 'drop' } })],
-  ['a write of no room', journal({ pending: write })],
-  ['a damaged copy', journal({ recovered: { ...numberedRoom(1), codec: 'B2' } })],
+  ['a list instead of an object', '[]'],
+  ['a newer storage version', journal({ storageVersion: 2 })],
+  ['a missing field', journal({ draft: undefined })],
+  ['an invalid revision', journal({ base: { revision: '01' } })],
+  ['a conflict without a revision', journal({ conflict: { invalid: false, clear: false } })],
+  ['a write with an unknown intent', journal({ pending: { ...write, intent: 'drop' } })],
+  ['a write without a valid room', journal({ pending: write })],
+  ['a damaged recovery copy', journal({ recovered: { ...numberedRoom(1), codec: 'B2' } })],
 ])('refuses a journal with %s', (_name, text) => {
   expect(() => readWorkspace(text)).toThrow()
 })

@@ -36,7 +36,7 @@ export type PublicCursor = unknown
 
 export interface PublicPageRecord<Row> {
   items: Row[]
-  /** Absent on the last page. */
+  /** Null on the last page. */
   next_cursor?: PublicCursor
 }
 

@@ -21,7 +21,7 @@ test.each([
   authError(),
   authError(0),
   authError(502),
-])('%j may pass by itself', (error) => expect(isTransientError(error)).toBe(true))
+])('%j is temporary', (error) => expect(isTransientError(error)).toBe(true))
 
 test.each([
   null,
@@ -41,7 +41,7 @@ test.each([
   new TypeError('the fetch failed'),
   authError(400),
   authError(undefined, 'AuthApiError'),
-])('%j is final', (error) => expect(isTransientError(error)).toBe(false))
+])('%j is not temporary', (error) => expect(isTransientError(error)).toBe(false))
 
 test.each([
   [0, 5000],

@@ -25,7 +25,7 @@ export class UnknownOutcomeError extends UserFacingError {
     super(i18n.t('common:error.noAnswer'))
   }
 
-  /** Whether somebody else is signed in by now, who must not be told about this write. */
+  /** Whether the member who made the write has signed out since. Nobody else is told about it. */
   get isForeign() {
     return memberUid() !== this.sender
   }

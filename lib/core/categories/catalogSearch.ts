@@ -50,7 +50,10 @@ export type CatalogModel = CatalogTag &
 
 export const COLLECTION_CATALOG_LIMIT = 20
 
-/** Finds approved products that contain a term, sorted by name. An empty term matches all. */
+/**
+ * Finds approved products that contain a term: exact names first, then by name. An empty term
+ * matches all.
+ */
 async function searchCollectionCatalog(term: string, signal: AbortSignal): Promise<CatalogModel[]> {
   const { data } = await findInCatalog({ terms: [term], p_limit: COLLECTION_CATALOG_LIMIT })
     .select('id, name, brand, series, official_image_url, status')

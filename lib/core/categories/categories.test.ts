@@ -76,6 +76,6 @@ test.each([
   ['abc', 'acb', 1],
   ['abc', '', 3],
   ['', 'anything', 0],
-])('the distance of %j from a part of %j is %i', (pattern, text, distance) => {
+])('the distance from %j to the closest part of %j is %i', (pattern, text, distance) => {
   expect(approxSubstringDistance(pattern, text)).toBe(distance)
 })

@@ -68,7 +68,7 @@ export function resolveRetiredCategory(code: string): string {
   return RETIRED_CATEGORY_CODES.get(code) ?? code
 }
 
-/** Titles that a catalog search looks for beside the typed term. */
+/** Returns the titles that a catalog search looks for in addition to the typed term. */
 export function expandSearchTerm(text: string): string[] {
   const title = TERM_ALIASES.get(normAlias(text))
   return title ? [title] : []

@@ -135,7 +135,7 @@ const typed = { title: 'Typed', photos: ['a-copy', 'b-copy'] }
 test.each([
   ['stored', [STORED], undefined],
   ['refused', [REFUSED], typed],
-  ['lost', [LOST, LOST], { ...typed, unanswered }],
+  ['responses lost', [LOST, LOST], { ...typed, unanswered }],
 ])('a form is kept until the backend has stored it: %s', async (_, answers, left) => {
   replies = answers
   const draft = openForm()

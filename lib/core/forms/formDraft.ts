@@ -138,7 +138,7 @@ export function useFormDraft<Data extends object, Call, Stored>(
     if (hasWaited.current) return resume(data)
     const { title, body, resume: goOn, discard: drop } = form.texts.found
     const accept = () => owner === latest.current.owner && resume(data)
-    // Not `cancelable`: a tap beside the alert must not discard the draft.
+    // Not `cancelable`: a tap beside the alert must not count as an answer.
     const ask = () =>
       Alert.alert(
         title,

@@ -36,7 +36,7 @@ export function askAndroidSource(): Promise<'camera' | 'library' | 'cancel'> {
 interface AlbumRun {
   max: number
   offersCamera: boolean
-  /** False once the picker's screen was closed: later results are dropped. */
+  /** False once the screen that opened the picker is closed: later results are dropped. */
   isCurrent: () => boolean
   onPicked: (images: PickedImage[]) => void
   onClose: () => void

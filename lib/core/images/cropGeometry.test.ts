@@ -30,8 +30,8 @@ test('panning ends where the image would leave the frame', () => {
 
 test.each([
   ['the middle at first', 1, CENTRE, { x: 0.25, y: 0, w: 0.5, h: 1 }],
-  ['the left edge, pulled right', 1, { x: 200, y: 0 }, { x: 0, y: 0, w: 0.5, h: 1 }],
-  ['a part, zoomed', 2, { x: 0, y: -200 }, { x: 0.375, y: 0.5, w: 0.25, h: 0.5 }],
+  ['the left part after a pan to the right', 1, { x: 200, y: 0 }, { x: 0, y: 0, w: 0.5, h: 1 }],
+  ['a smaller part when zoomed in', 2, { x: 0, y: -200 }, { x: 0.375, y: 0.5, w: 0.25, h: 0.5 }],
 ])('the frame shows %s', (_, zoom, offset, crop) => {
   expect(cropInFrame(PHOTO, cropStage(PHOTO, PHONE, undefined, 1), zoom, offset)).toEqual(crop)
 })

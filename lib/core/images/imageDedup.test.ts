@@ -14,7 +14,7 @@ const photo = (uri: string, more: ComparableImage = {}) => ({
   height: 30,
   ...more,
 })
-/** Files hash to their address without its number: `cat1` and `cat2` hold the same picture. */
+/** A file's hash is its URI without the number: `cat1` and `cat2` hold the same picture. */
 const hasher = jest.fn(async (uri: string): Promise<string | null> => uri.replace(/\d/, ''))
 
 beforeEach(() => hasher.mockClear())

@@ -21,7 +21,7 @@ const idsOf = (photos: readonly object[]) =>
 beforeAll(() => i18n.changeLanguage('en'))
 beforeEach(() => jest.clearAllMocks())
 
-/** A form of two items with room for three photos each; the first keeps one from earlier. */
+/** A form of two items with room for three photos each. The first already has an uploaded one. */
 function openForm() {
   return renderHook(() => {
     const [items, setItems] = useState<

@@ -1,6 +1,6 @@
 import { keyset, rowsAfter } from '@/lib/core/lists/keyset'
 
-test('a page begins after the last row of a full one, even with special characters', () => {
+test('a page begins after the last row of a full one, despite ties and special characters', () => {
   const rows = [
     { name: 'Mecha', id: 'a' },
     { name: 'Saber "Lily", v\\2', id: 'b' },

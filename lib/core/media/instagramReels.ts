@@ -44,7 +44,7 @@ export const isInstagramExternalUrl = (text: string): boolean =>
 const EMBED_EVENTS = ['script-ready', 'embed-frame', 'script-error'] as const
 export type InstagramEmbedEvent = (typeof EMBED_EVENTS)[number]
 
-/** Returns the event in a message from a reel's page; null if it came over another channel. */
+/** Returns the event that a reel's page reports over `channel`. Null for any other message. */
 export function readInstagramEmbedEvent(
   message: unknown,
   channel: string,

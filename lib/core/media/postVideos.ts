@@ -19,7 +19,7 @@ export interface StoredVideo {
   video_id: string
 }
 
-/** A video as a link gives it, ready to be published. */
+/** A video parsed from a link, ready to be published. */
 export interface LinkedVideo {
   provider: 'youtube' | 'instagram'
   video_id: string

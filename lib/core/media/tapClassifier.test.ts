@@ -18,9 +18,9 @@ beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
 test.each([
-  ['a pair in time', [0, 279], ['double']],
-  ['a pair too slow', [0, 281], ['single', 'single']],
-  ['three quick taps', [0, 100, 100], ['double', 'single']],
+  ['two quick taps are a double tap', [0, 279], ['double']],
+  ['two slow taps are single taps', [0, 281], ['single', 'single']],
+  ['three quick taps are a double tap and a single one', [0, 100, 100], ['double', 'single']],
 ])('%s', (_what, pauses, expected) => {
   const { touch, events } = start()
   for (const pause of pauses) {

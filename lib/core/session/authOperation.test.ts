@@ -94,9 +94,9 @@ test('requests carry the newest token of the sign-in, and none is sent after its
 
 test.each([
   ['another sign-in', () => useSessionStore.setState({ session: session({ session_id: 'two' }) })],
-  ['a loading store', () => useSessionStore.setState({ loading: true })],
+  ['a session that is being loaded', () => useSessionStore.setState({ loading: true })],
   ['a boot error', () => useSessionStore.setState({ bootError: true })],
-  ['a foreign profile', () => useSessionStore.setState({ profile: { ...complete, id: 'kai' } })],
+  ['the wrong profile', () => useSessionStore.setState({ profile: { ...complete, id: 'kai' } })],
   [
     'a token without the second factor',
     () =>

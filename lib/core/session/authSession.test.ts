@@ -47,8 +47,8 @@ const opaqueAgain = session({}, { salt: '2' })
 test.each([
   ['one verified factor', { aal: 'aal1' }, ['verified', 'unverified'], true],
   ['unverified factors only', { aal: 'aal1' }, ['unverified'], false],
-  ['the second factor passed', { aal: 'aal2' }, ['verified'], false],
-  ['a token that tells no level', {}, ['verified'], false],
+  ['a second factor that was entered', { aal: 'aal2' }, ['verified'], false],
+  ['a token without an `aal` claim', {}, ['verified'], false],
 ])('whether a second factor is due: %s', (_name, claims, factors, due) =>
   expect(sessionNeedsSecondFactor(session(claims, { factors }))).toBe(due),
 )
@@ -82,11 +82,11 @@ test.each([
   ['SIGNED_IN', opaque, opaqueAgain, true],
   ['SIGNED_IN', opaque, opaque, false],
   ['TOKEN_REFRESHED', opaque, opaqueAgain, false],
-] as const)('%s replaces a sign-in (case %#)', (event, held, next, replaced) =>
+] as const)('whether %s replaces a sign-in (case %#)', (event, held, next, replaced) =>
   expect(authSessionReplaced(held, next, event)).toBe(replaced),
 )
 
-test('only an opaque session can change unannounced', () => {
+test('only a session without an id can change unannounced', () => {
   expect(unannouncedOpaqueSessionChange(opaque, opaqueAgain, null)).toBe(true)
   expect(unannouncedOpaqueSessionChange(opaque, opaqueAgain, opaqueAgain)).toBe(false)
   expect(unannouncedOpaqueSessionChange(opaque, opaque, null)).toBe(false)

@@ -110,10 +110,10 @@ test('the permission is requested only if a prompt is allowed', async () => {
 })
 
 test.each([
-  ['an emulator', () => (mockDevice.isDevice = false)],
-  ['a build without a project', () => (mockSettings.pushProjectId = '')],
-  ['a refused permission', refusePermission],
-])('%s fetches no token', async (_name, arrange) => {
+  ['on an emulator', () => (mockDevice.isDevice = false)],
+  ['without a project id', () => (mockSettings.pushProjectId = '')],
+  ['without permission', refusePermission],
+])('no token is fetched %s', async (_name, arrange) => {
   arrange()
   expect(await startApp().registerPushTokenAsync('mei')).toBeUndefined()
   expect(mockNotifications.getExpoPushTokenAsync).not.toHaveBeenCalled()
@@ -138,7 +138,7 @@ test.each([
   expect(mockBackend.claim).not.toHaveBeenCalled()
 })
 
-test('unregistering waits for a pending claim, and then deletes its tie', async () => {
+test('unregistering waits for a pending claim, and then deletes its token', async () => {
   const app = startApp()
   const release = held(mockBackend.claim, { error: null })
   const registration = app.registerPushTokenAsync('mei')
@@ -168,7 +168,7 @@ test('unregistering waits at most three seconds for a claim', async () => {
   expect(mockBackend.remove).toHaveBeenCalledTimes(1)
 })
 
-test('a sign-out deletes the tie of the device even if one response is lost', async () => {
+test('a sign-out deletes the push token even if one response is lost', async () => {
   const app = startApp()
   await app.registerPushTokenAsync('mei')
   mockBackend.remove.mockResolvedValueOnce({ error: { message: 'offline' } })
@@ -177,7 +177,7 @@ test('a sign-out deletes the tie of the device even if one response is lost', as
   expect(await app.storage.getItem('push-token')).toBeNull()
 })
 
-test('a tie that could not be deleted is found again after a restart', async () => {
+test('a push token that could not be deleted is deleted after a restart', async () => {
   let app = startApp()
   mockBackend.claim.mockResolvedValueOnce({ error: { message: 'timeout' } })
   await app.registerPushTokenAsync('mei')

@@ -47,7 +47,7 @@ test('a shorter value leaves nothing of the longer one or of the old layout behi
 })
 
 test.each([
-  ['the bare value of the old layout', { K: 'old' }, 'old'],
+  ['a value that was stored without chunks', { K: 'old' }, 'old'],
   ['nothing', {}, null],
   ['a value with a missing chunk', { K__n: '2', 'K.0': 'half' }, null],
   ['a count of zero', { K__n: '0' }, ''],

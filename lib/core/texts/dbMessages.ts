@@ -13,7 +13,7 @@ interface CompiledTemplate {
 
 type MessageValues = Partial<Record<'p1' | 'p2' | 'p3' | 'p4', string>>
 
-/** Returns a pattern that matches a template's messages and captures the values in them. */
+/** Returns a pattern that matches backend messages of a template and captures their values. */
 export function templateToRegExp(template: string): { pattern: RegExp; names: string[] } {
   const names: string[] = []
   // Because of the capturing group, the result has the placeholder names at the odd indexes.

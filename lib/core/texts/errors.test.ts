@@ -41,7 +41,7 @@ test.each([
   ['rate  limit', 'generic'],
   ['policy_name', 'generic'],
   ['', 'generic'],
-] as const)('"%s" is worded as %s', (message, key) =>
+] as const)('"%s" is shown as %s', (message, key) =>
   expect(userMessage(new Error(message))).toBe(i18n.t(`errors:${key}`)),
 )
 
@@ -68,7 +68,7 @@ test('a missing second factor takes precedence over other rules', () => {
   expect(userMessageWithRule(rule)).toBe('Two-step Verification (AAL2) is required to do this.')
 })
 
-test('an unknown rule shows in the words of the backend', () => {
+test('the message of an unknown business rule is shown unchanged', () => {
   const rule = { code: 'P0001', message: '\u3000今天不行\n' }
   expect(userMessageWithRule(rule)).toBe('今天不行')
 })
@@ -80,7 +80,7 @@ test.each([
   ['English', { code: 'P0001', message: 'group full' }],
   ['an identifier', { code: 'P0001', message: '缺少 p_verb' }],
   ['blanks', { code: 'P0001', message: ' \u3000 ' }],
-])('%s is no rule for users', (_name, value) => expect(ruleMessage(value)).toBeNull())
+])('%s is not a rule message', (_name, value) => expect(ruleMessage(value)).toBeNull())
 
 test('a background failure reaches the console and the crash reporter, never its caller', () => {
   const warn = jest.spyOn(console, 'warn').mockImplementation()

@@ -90,6 +90,6 @@ export function reportBackgroundFailure(
     log(context, error)
     crashReporter?.(error, context, level)
   } catch {
-    // A report that fails has nowhere left to go.
+    // If reporting fails, there is nowhere to report that.
   }
 }

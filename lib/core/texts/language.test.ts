@@ -48,7 +48,7 @@ test.each([
   [undefined, null],
 ])('the tag %j means %j', (tag, locale) => expect(mapTagToLocale(tag)).toBe(locale))
 
-test('a device follows its first known language, else English', () => {
+test('the app uses the first language of the device that it knows, else English', () => {
   expect(resolveSystemLocale(['fr-FR', 'ja_JP'])).toBe('ja')
   expect(resolveSystemLocale(['fr-FR'])).toBe('en')
   expect(resolveSystemLocale([])).toBe('en')
@@ -59,7 +59,7 @@ test.each([
   [['draft:v1:abc'], true],
   [['sb-project-auth-token'], true],
   [['lang-pref', 'sb-other', 'drafts'], false],
-])('the keys %j tell of earlier use: %s', (keys, used) =>
+])('whether the keys %j show earlier use: %s', (keys, used) =>
   expect(looksLikeExistingInstall(keys)).toBe(used),
 )
 

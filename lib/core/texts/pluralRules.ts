@@ -1,6 +1,6 @@
 type Locales = string | readonly string[]
 
-/** A replacement for `Intl.PluralRules`, which phones lack. Covers only the app's languages. */
+/** A replacement for `Intl.PluralRules`, which Hermes lacks. Covers only the app's languages. */
 export class MiniPluralRules {
   private readonly locale: string
   private readonly type: 'cardinal' | 'ordinal'
