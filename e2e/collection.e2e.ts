@@ -145,7 +145,7 @@ test('a form without a response stays locked, and is stored once when sent again
     await route.abort()
   })
   await button(page, 'Submit').click()
-  await page.getByText("We don't know yet whether this arrived.").waitFor()
+  await page.getByText("We can't tell yet whether this was sent.").waitFor()
   await expect(name.click({ trial: true, timeout: 1000 })).rejects.toThrow('Timeout')
 
   await page.unroute(proposals)

@@ -60,7 +60,7 @@ test('a draft of two items is published once, and buyers see a changed price', a
   }
   await context.route('**/rpc/create_listings_batch', loseAnswer, { times: 2 })
   await button(page, 'List 2 items').click()
-  await page.getByText("We don't know yet whether this arrived.").waitFor()
+  await page.getByText("We can't tell yet whether this was sent.").waitFor()
   await expect(page.getByLabel('Price (NT$)').first().click({ timeout: 500 })).rejects.toThrow()
   await button(page, 'List 2 items').click()
   await page.getByText('2 items are now listed on the Marketplace.').waitFor()
