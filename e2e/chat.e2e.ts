@@ -28,7 +28,7 @@ async function choose(page: Page, message: Locator, entry: string) {
 }
 
 /** Opens the same empty conversation on the phones of two members. */
-async function meet(one: string, other: string) {
+async function openSharedDm(one: string, other: string) {
   const [first, second] = await Promise.all([signIn(one), signIn(other)])
   const room = `/messages/${await createDm(first, second)}`
   const phones = await Promise.all([openAppAs(first, room), openAppAs(second, room)])
@@ -37,7 +37,7 @@ async function meet(one: string, other: string) {
 }
 
 test('two members chat: texts, photos, replies, edits, recalls and the notebook', async () => {
-  const [{ page: oscar }, { page: nori }] = await meet('oscar', 'nori')
+  const [{ page: oscar }, { page: nori }] = await openSharedDm('oscar', 'nori')
   await write(oscar, 'Is the car still there?')
   await text(nori, 'Is the car still there?').waitFor()
 
@@ -79,7 +79,7 @@ test('two members chat: texts, photos, replies, edits, recalls and the notebook'
 })
 
 test('no text is lost while offline, and missed messages appear after reconnecting', async () => {
-  const [{ page, context }, { page: other }] = await meet('oscar', 'rex')
+  const [{ page, context }, { page: other }] = await openSharedDm('oscar', 'rex')
 
   await context.setOffline(true)
   await write(page, 'Are you there?')

@@ -53,18 +53,19 @@ async function openNotice(page: Page, words: RegExp, next: Locator) {
   await follow(notice, next)
 }
 
-async function openMarket(page: Page, door: RegExp, next: Locator) {
+async function openMarket(page: Page, link: RegExp, next: Locator) {
   await goToTab(page, 'Me')
-  await follow(button(page, 'Marketplace'), button(page, door))
-  await follow(button(page, door), next)
+  await follow(button(page, 'Marketplace'), button(page, link))
+  await follow(button(page, link), next)
 }
 
 /** Creates a member for this test alone, and opens the app on their phone. */
-async function bring(name: string) {
+async function openAsNewMember(name: string) {
   const { session } = await addMember(name)
   return { ...(await openAppAs(session)), id: session.user.id }
 }
-const meet = (one: string, other: string) => Promise.all([bring(one), bring(other)])
+const openAsNewMembers = (one: string, other: string) =>
+  Promise.all([openAsNewMember(one), openAsNewMember(other)])
 
 async function review(page: Page, opener: string, words: string) {
   await button(page, opener).click()
@@ -109,7 +110,7 @@ test('a listing matches a wish, and the deal ends with a review from each side',
     .from('catalog_items')
     .insert({ category: 'figma', name: 'Lantern Fox', status: 'approved' })
     .throwOnError()
-  const [{ page: buyer }, { page: seller }] = await meet('wishing_wen', 'selling_sol')
+  const [{ page: buyer }, { page: seller }] = await openAsNewMembers('wishing_wen', 'selling_sol')
 
   await tab(buyer, 'Search').click()
   await tab(buyer, 'Catalog').click()
@@ -193,7 +194,7 @@ function announcement() {
 }
 
 test('a group order goes from a pasted announcement to the last review', async () => {
-  const [host, guest] = await meet('hosting_hana', 'joining_jun')
+  const [host, guest] = await openAsNewMembers('hosting_hana', 'joining_jun')
   await operator().from('group_order_organizers').insert({ user_id: host.id }).throwOnError()
   const { page: organizer } = host
   const { page: joiner } = guest
@@ -278,7 +279,7 @@ const leaveAndReturn = (page: Page) =>
 
 test('an entry wins a contest, and its badge is celebrated and stays', async () => {
   const contest = await openContest()
-  const [entrant, voter] = await meet('dusk_dana', 'voting_vik')
+  const [entrant, voter] = await openAsNewMembers('dusk_dana', 'voting_vik')
   await addPost(entrant.id, 'One lamp is enough')
   const { page } = entrant
   const findContest = async (phone: Page, next: Locator) => {

@@ -40,7 +40,7 @@ export function Notifications() {
     listRef.current?.scrollToOffset({ offset: 0, animated: false }),
   )
   return (
-    <Page still title={t('title')}>
+    <Page noScroll title={t('title')}>
       <SegmentedControl
         className="mx-4 mt-3"
         options={TABS.map((value) => ({

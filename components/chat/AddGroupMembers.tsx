@@ -23,7 +23,7 @@ export function AddGroupMembers() {
       // Waits for the member ids: otherwise, people who are already in the group would show first
       // and then vanish, perhaps under a finger.
       state={isLoading && 'loading'}
-      still
+      noScroll
       bar={
         <Button
           size="lg"

@@ -61,7 +61,7 @@ export function Composer({
   }
   return (
     <View className="gap-2">
-      <Purpose conversationId={conversationId} room={room} />
+      <EditOrReplyBar conversationId={conversationId} room={room} />
       {isSending && (
         <Text numberOfLines={1} className="text-xs text-muted">
           {`${t('room.sending')} ${onItsWay}`}
@@ -107,7 +107,7 @@ export function Composer({
 }
 
 /** Says that the text is an edit or a reply; nothing for an ordinary message. */
-function Purpose({ conversationId, room }: Pick<ComposerProps, 'conversationId' | 'room'>) {
+function EditOrReplyBar({ conversationId, room }: Pick<ComposerProps, 'conversationId' | 'room'>) {
   const { t } = useTranslation(['chat', 'common'])
   const nameOf = useLiveText(personName)
   const isEditing = useRoomText(conversationId, (text) => !!text.editing)

@@ -22,7 +22,7 @@ export function ConversationPins() {
   const pins = usePins(id)
   const removal = useRemovePin(id)
   return (
-    <Page title={t('pins.title')} still>
+    <Page title={t('pins.title')} noScroll>
       <PagedList
         query={pins}
         keyOf={(pin) => String(pin.id)}

@@ -76,7 +76,7 @@ export function MessageList({
 
   // A jump to a message near the end may not scroll at all. Without a scroll event, this checks
   // whether the reader is still at the end.
-  const findPlace = useEffectEvent(() => place.scrolled(offset.current ?? 0))
+  const findPlace = useEffectEvent(() => place.onScroll(offset.current ?? 0))
   useEffect(() => {
     if (highlightId === null) findPlace()
   }, [highlightId])
@@ -117,12 +117,12 @@ export function MessageList({
         scrollEventThrottle={100}
         onScroll={({ nativeEvent }) => {
           offset.current = nativeEvent.contentOffset.y
-          place.scrolled(offset.current)
+          place.onScroll(offset.current)
         }}
         // A fling may stop at the newest row that is shown. No scroll event follows that would add
         // newer ones.
         onStartReached={({ distanceFromStart }) => {
-          if (offset.current !== null) place.scrolled(distanceFromStart)
+          if (offset.current !== null) place.onScroll(distanceFromStart)
         }}
         onScrollToIndexFailed={({ index }) => {
           const { id } = shown[index]!

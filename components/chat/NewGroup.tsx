@@ -28,7 +28,7 @@ export function NewGroup() {
   return (
     <Page
       title={t('new.title')}
-      still
+      noScroll
       bar={
         <SubmitButton
           label={n ? t('new.createWithCount', { n }) : t('new.create')}

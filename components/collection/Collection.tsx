@@ -36,7 +36,7 @@ function OwnCollection({ uid }: { uid: string }) {
         </Text>
         {action}
       </View>
-      <Ways />
+      <RelatedLinks />
       <SegmentedControl
         options={MAIN_TABS.map((value) => ({ value, label: t(`mainTab.${value}`) }))}
         value={mainTab}
@@ -63,7 +63,7 @@ function OwnCollection({ uid }: { uid: string }) {
 }
 
 /** Links to related screens: the market, catalog proposals and the 3D cabinet. */
-function Ways() {
+function RelatedLinks() {
   const { t } = useTranslation('collection')
   const { isMemberReady } = useGuestMode()
   const push = useGuardedPush()

@@ -37,9 +37,9 @@ export function StatsCard({
   return (
     <Card onPress={onPress} className="gap-3 p-4">
       <View className="flex-row">
-        <Figure value={stats.total} label={t('total')} />
-        <Figure value={stats.haveCount} label={t('have')} />
-        <Figure value={stats.wantedCount} label={t('wanted')} />
+        <Stat value={stats.total} label={t('total')} />
+        <Stat value={stats.haveCount} label={t('have')} />
+        <Stat value={stats.wantedCount} label={t('wanted')} />
       </View>
       <View className="gap-0.5">
         <Text className="text-sm text-muted">
@@ -59,7 +59,7 @@ export function StatsCard({
   )
 }
 
-function Figure({ value, label }: { value: number | string; label: string }) {
+function Stat({ value, label }: { value: number | string; label: string }) {
   return (
     <View className="flex-1 gap-0.5">
       <Text className="text-2xl text-ink font-display">{value.toLocaleString()}</Text>
@@ -92,7 +92,7 @@ export function CollectionStatsModal({ open, onClose, stats }: CollectionStatsMo
         <Section title={t('stats.composition', { n: total })}>
           <View className="flex-row gap-2">
             {COLLECTION_TABS.map((status) => (
-              <Figure key={status} value={stats.byStatus[status]} label={t(`status.${status}`)} />
+              <Stat key={status} value={stats.byStatus[status]} label={t(`status.${status}`)} />
             ))}
           </View>
         </Section>
@@ -108,8 +108,8 @@ export function CollectionStatsModal({ open, onClose, stats }: CollectionStatsMo
           </View>
           {avgPrice !== null && (
             <View className="flex-row gap-2">
-              <Figure value={ntd(avgPrice)} label={t('stats.avgPrice')} />
-              <Figure value={ntd(stats.maxPrice ?? 0)} label={t('stats.maxPrice')} />
+              <Stat value={ntd(avgPrice)} label={t('stats.avgPrice')} />
+              <Stat value={ntd(stats.maxPrice ?? 0)} label={t('stats.maxPrice')} />
             </View>
           )}
         </Section>

@@ -57,7 +57,10 @@ export function ActiveContests({ contests, past, onShowPast }: ActiveContestsPro
       ))}
       {latest && (
         <>
-          <SectionHead title={t('home.archiveHead')} right={<ContestLink leads {...showPast} />} />
+          <SectionHead
+            title={t('home.archiveHead')}
+            right={<ContestLink hasArrow {...showPast} />}
+          />
           <LatestResults contest={latest} />
         </>
       )}
@@ -114,7 +117,7 @@ function HeroCard({ contest }: { contest: ContestRecord }) {
         </Text>
         {!!theme && <Muted numberOfLines={4}>{theme}</Muted>}
         <ContestButton
-          leads
+          hasArrow
           variant="primary"
           label={t(`home.cta.${contestCta(contest.phase)}`)}
           onPress={() => open(contest)}

@@ -31,7 +31,7 @@ interface ContestButtonProps {
   wide?: boolean
   small?: boolean
   /** Shows an arrow, for buttons that open another screen. */
-  leads?: boolean
+  hasArrow?: boolean
   style?: StyleProp<ViewStyle>
 }
 
@@ -42,7 +42,7 @@ export function ContestButton({
   disabled = false,
   wide = false,
   small = false,
-  leads = false,
+  hasArrow = false,
   style,
 }: ContestButtonProps) {
   const { c } = useContestColors()
@@ -64,7 +64,7 @@ export function ContestButton({
       >
         {label}
       </CentredText>
-      {leads && <Icon name="arrow-forward" size={14} color={text} />}
+      {hasArrow && <Icon name="arrow-forward" size={14} color={text} />}
     </>
   )
   if (!onPress) return <View style={look}>{content}</View>
@@ -86,12 +86,12 @@ export function ContestButton({
 interface ContestLinkProps {
   label: string
   onPress: () => void
-  leads?: boolean
+  hasArrow?: boolean
   /** Uses the colour for awards. */
   honor?: boolean
 }
 
-export function ContestLink({ label, onPress, leads = false, honor = false }: ContestLinkProps) {
+export function ContestLink({ label, onPress, hasArrow = false, honor = false }: ContestLinkProps) {
   const { c } = useContestColors()
   const color = honor ? c.honor : c.accent
   return (
@@ -103,7 +103,7 @@ export function ContestLink({ label, onPress, leads = false, honor = false }: Co
       style={LINK}
     >
       <Text style={{ flexShrink: 1, color, fontSize: 12, fontWeight: '500' }}>{label}</Text>
-      {leads && <Icon name="arrow-forward" size={14} color={color} />}
+      {hasArrow && <Icon name="arrow-forward" size={14} color={color} />}
     </Pressable>
   )
 }

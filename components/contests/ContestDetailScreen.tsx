@@ -7,7 +7,7 @@ import { Text, View } from 'react-native'
 import { ContestArt } from '@/components/contests/ContestArt'
 import { PhaseChip } from '@/components/contests/ContestButtons'
 import { ContestInfo } from '@/components/contests/ContestInfo'
-import { ContestScreen, ContestScroll, Unread } from '@/components/contests/ContestPage'
+import { ContestScreen, ContestScroll, QueryPlaceholder } from '@/components/contests/ContestPage'
 import { useContestName } from '@/components/contests/ContestRow'
 import { UnderlineTabs } from '@/components/contests/ContestTabs'
 import { Eyebrow, Heading, Muted } from '@/components/contests/ContestText'
@@ -32,7 +32,11 @@ export function ContestDetailScreen() {
           <Contest contest={query.data} />
         </ContestScroll>
       ) : (
-        <Unread query={query} failed={t('detail.loadFailed')} notFound={t('detail.notFound')} />
+        <QueryPlaceholder
+          query={query}
+          failed={t('detail.loadFailed')}
+          notFound={t('detail.notFound')}
+        />
       )}
     </ContestScreen>
   )

@@ -20,7 +20,7 @@ export const ContestEmpty = ({ title, hint, action }: ContestEmptyProps) => (
     <View style={{ gap: 6, padding: 18 }}>
       <Heading text={title} size={20} />
       {!!hint && <Muted>{hint}</Muted>}
-      {action && <ContestLink leads {...action} />}
+      {action && <ContestLink hasArrow {...action} />}
     </View>
   </ContestCard>
 )

@@ -12,7 +12,7 @@ import {
   ContestScreen,
   ContestSpinner,
   LoadFailed,
-  Unread,
+  QueryPlaceholder,
 } from '@/components/contests/ContestPage'
 import { Heading, Muted } from '@/components/contests/ContestText'
 import { EntryImage } from '@/components/contests/EntryImage'
@@ -39,7 +39,11 @@ export function ContestEnterScreen() {
       {query.data && memberUid ? (
         <PostChoice contest={query.data} memberUid={memberUid} />
       ) : (
-        <Unread query={query} failed={t('detail.loadFailed')} notFound={t('detail.notFound')} />
+        <QueryPlaceholder
+          query={query}
+          failed={t('detail.loadFailed')}
+          notFound={t('detail.notFound')}
+        />
       )}
     </ContestScreen>
   )

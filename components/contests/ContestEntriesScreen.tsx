@@ -13,7 +13,7 @@ import {
   ContestScreen,
   ContestSpinner,
   LoadFailed,
-  Unread,
+  QueryPlaceholder,
 } from '@/components/contests/ContestPage'
 import { Muted } from '@/components/contests/ContestText'
 import { EntryTile, TILE_GAP, useTileWidth } from '@/components/contests/EntryTile'
@@ -44,7 +44,11 @@ export function ContestEntriesScreen() {
       {query.data ? (
         <Entries contest={query.data} onRefresh={query.refetch} />
       ) : (
-        <Unread query={query} failed={t('entries.loadFailed')} notFound={t('detail.notFound')} />
+        <QueryPlaceholder
+          query={query}
+          failed={t('entries.loadFailed')}
+          notFound={t('detail.notFound')}
+        />
       )}
     </ContestScreen>
   )

@@ -6,7 +6,7 @@ import { Alert, Linking, Text, View } from 'react-native'
 
 import { ContestCard, Titled } from '@/components/contests/ContestBoxes'
 import { ContestButton } from '@/components/contests/ContestButtons'
-import { ContestScreen, ContestScroll, Unread } from '@/components/contests/ContestPage'
+import { ContestScreen, ContestScroll, QueryPlaceholder } from '@/components/contests/ContestPage'
 import { Eyebrow, Heading, Muted } from '@/components/contests/ContestText'
 import { isBlocked, openOfficialDm } from '@/lib/chat/directMessages'
 import { contestErrorMessage } from '@/lib/contests/calls'
@@ -39,7 +39,7 @@ export function ContestNoticeScreen() {
           <Notice notice={query.data} />
         </ContestScroll>
       ) : (
-        <Unread
+        <QueryPlaceholder
           query={query}
           failed={t('notice.loadFailed')}
           hint={t('notice.loadFailedHint')}

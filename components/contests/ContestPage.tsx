@@ -102,7 +102,7 @@ export function LoadFailed({ title, hint, onRetry }: LoadFailedProps) {
   )
 }
 
-interface UnreadProps {
+interface QueryPlaceholderProps {
   query: { isError: boolean; isPaused: boolean; error: unknown; refetch: () => unknown }
   failed: string
   notFound?: string
@@ -110,7 +110,7 @@ interface UnreadProps {
 }
 
 /** Shown while a query has no data: a spinner, or why loading failed. */
-export function Unread({ query, failed, notFound, hint }: UnreadProps) {
+export function QueryPlaceholder({ query, failed, notFound, hint }: QueryPlaceholderProps) {
   const { t } = useTranslation('contest')
   if (!query.isError && !query.isPaused) return <ContestSpinner />
   if (notFound && isContestNotFound(query.error)) return <LoadFailed title={notFound} />

@@ -109,7 +109,7 @@ function EntriesLinks({ contest }: { contest: ContestDetailRecord }) {
       {entries !== null && <Muted>{t('list.entryCount', { count: entries })}</Muted>}
       <ContestButton
         wide
-        leads
+        hasArrow
         variant={canVoteIn(phase) ? 'primary' : 'outline'}
         label={t(canVoteIn(phase) ? 'detail.viewEntriesVote' : 'detail.viewEntries')}
         onPress={() => push({ pathname: '/contests/[id]/entries', params: { id } })}
@@ -134,7 +134,7 @@ function ResultsLink({ contest }: { contest: ContestDetailRecord }) {
       <Eyebrow>{t('detail.publishedOn', { at })}</Eyebrow>
       <Heading centred text={t('detail.resultsHeadline')} />
       <ContestButton
-        leads
+        hasArrow
         variant="primary"
         style={{ alignSelf: 'center' }}
         label={t('detail.viewResults')}

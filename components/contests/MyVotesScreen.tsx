@@ -5,7 +5,7 @@ import { Pressable, Text, View } from 'react-native'
 
 import { ContestCard } from '@/components/contests/ContestBoxes'
 import { ContestButton } from '@/components/contests/ContestButtons'
-import { ContestScreen, ContestScroll, Unread } from '@/components/contests/ContestPage'
+import { ContestScreen, ContestScroll, QueryPlaceholder } from '@/components/contests/ContestPage'
 import { Heading, Muted } from '@/components/contests/ContestText'
 import { EntryImage } from '@/components/contests/EntryImage'
 import { useAuthorName } from '@/components/contests/EntryTile'
@@ -33,7 +33,11 @@ export function MyVotesScreen() {
           <Votes contestId={id} votes={query.data} />
         </ContestScroll>
       ) : (
-        <Unread query={query} failed={t('myVotes.loadFailed')} notFound={t('detail.notFound')} />
+        <QueryPlaceholder
+          query={query}
+          failed={t('myVotes.loadFailed')}
+          notFound={t('detail.notFound')}
+        />
       )}
     </ContestScreen>
   )

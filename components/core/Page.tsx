@@ -20,7 +20,7 @@ interface PageProps extends PropsWithChildren {
   /** Called on pull-to-refresh. */
   onRefresh?: () => Promise<unknown>
   /** For content that scrolls by itself, such as a list. */
-  still?: boolean
+  noScroll?: boolean
   /** Padding of the content, and the gap between its groups. */
   className?: string
   ref?: Ref<ScrollView>
@@ -33,7 +33,7 @@ export function Page({
   bar,
   state,
   onRefresh,
-  still = false,
+  noScroll = false,
   className = 'gap-5 p-4',
   ref,
   children,
@@ -51,7 +51,7 @@ export function Page({
           <PageNotice {...state} />
         ) : (
           <>
-            {still ? (
+            {noScroll ? (
               <View className="min-h-0 flex-1">{children}</View>
             ) : (
               <ScrollView

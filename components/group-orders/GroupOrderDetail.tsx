@@ -18,7 +18,7 @@ import {
   Organizer,
   OrganizerReview,
 } from '@/components/group-orders/OrderPanels'
-import { Figures, OrderSummary } from '@/components/group-orders/OrderSummary'
+import { OrderStats, OrderSummary } from '@/components/group-orders/OrderSummary'
 import { SpecRows } from '@/components/market/SpecRows'
 import { ShareButton, TradeActions } from '@/components/market/TradeActions'
 import { groupOrderShareUrl } from '@/lib/core/addresses'
@@ -170,8 +170,8 @@ function Order({ order, join }: OrderProps) {
     >
       <Pictures order={order} />
       <OrderSummary order={order} now={now} />
-      <Figures
-        figures={[
+      <OrderStats
+        stats={[
           [t('detail.stats.joiners'), order.joiner_count],
           [t('detail.stats.totalQty'), order.total_qty],
         ]}

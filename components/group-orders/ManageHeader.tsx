@@ -4,7 +4,7 @@ import { Text, View } from 'react-native'
 import { Card } from '@/components/core/Card'
 import { SwitchRow } from '@/components/core/SwitchRow'
 import { Invitees } from '@/components/group-orders/Invitees'
-import { Figures } from '@/components/group-orders/OrderSummary'
+import { OrderStats } from '@/components/group-orders/OrderSummary'
 import { SpecRows } from '@/components/market/SpecRows'
 import { stamp, useNowUntil } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
@@ -32,8 +32,8 @@ export function ManageHeader({ order, manage }: ManageHeaderProps) {
   return (
     <View className="gap-4 p-4">
       <StatusCard order={order} />
-      <Figures
-        figures={[
+      <OrderStats
+        stats={[
           [t('manage.stats.joiners'), order.joiner_count],
           [t('manage.stats.totalQty'), order.total_qty],
           [t('manage.stats.estTotal'), ntd(total)],

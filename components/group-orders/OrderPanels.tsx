@@ -3,7 +3,7 @@ import { Text, View } from 'react-native'
 
 import { Button } from '@/components/core/Button'
 import { Card } from '@/components/core/Card'
-import { Figures } from '@/components/group-orders/OrderSummary'
+import { OrderStats } from '@/components/group-orders/OrderSummary'
 import { ReviewCard } from '@/components/market/ReviewCard'
 import { ReviewSubmitModal } from '@/components/market/ReviewSubmitModal'
 import { TraderCard } from '@/components/market/TraderCard'
@@ -23,8 +23,8 @@ export function HostStats({ orderId }: { orderId: string }) {
   return (
     <View className="gap-2">
       <Text className="text-sm font-semibold text-ink">{t('detail.host.title')}</Text>
-      <Figures
-        figures={[
+      <OrderStats
+        stats={[
           [t('detail.host.viewers'), stats.viewers],
           [t('detail.host.viewDays'), stats.view_days],
           [t('detail.host.inquiries'), stats.inquiries],

@@ -49,7 +49,7 @@ function Market({ tab }: { tab: string | undefined }) {
   const open = (key: Tab) => (isGuestReader && key !== 'listings' ? signInFor(key) : setActive(key))
   const Pane = PANES[active]
   return (
-    <Page still title={t('browse.title')}>
+    <Page noScroll title={t('browse.title')}>
       <SegmentedControl
         options={TABS.map((value) => ({ value, label: t(`tabs.${value}`) }))}
         value={active}

@@ -18,7 +18,7 @@ export function MyBids() {
   const { t } = useTranslation('auction', { keyPrefix: 'myBids' })
   const { t: tAuction } = useTranslation('auction')
   return (
-    <Page still title={t('title')}>
+    <Page noScroll title={t('title')}>
       <PagedList
         {...useOwnBids()}
         keyOf={(bid) => bid.auction_id}

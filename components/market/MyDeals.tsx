@@ -25,7 +25,7 @@ export function MyDeals() {
   const { t } = useTranslation('deal')
   const [pane, setPane] = useState<(typeof PANES)[number]>('listings')
   return (
-    <Page still title={t('myDeals')}>
+    <Page noScroll title={t('myDeals')}>
       <View accessibilityRole="tablist" className="flex-row border-b border-line bg-surface">
         {PANES.map((name) => (
           <UnderlineTab

@@ -28,7 +28,7 @@ export function MyListings() {
   const query = useOwnListings()
   const { changeStatus, isChanging } = useListingStatus('mine.updateFailed')
   return (
-    <Page still title={t('title')}>
+    <Page noScroll title={t('title')}>
       <PagedList
         query={query}
         renderItem={({ item }) => (

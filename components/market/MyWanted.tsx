@@ -76,7 +76,7 @@ export function MyWanted() {
     </TradeRow>
   )
   return (
-    <Page still title={t('mine.title')}>
+    <Page noScroll title={t('mine.title')}>
       <PagedList
         {...own}
         renderItem={({ item }) => renderRow(item)}

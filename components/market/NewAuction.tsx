@@ -147,8 +147,8 @@ export function NewAuction() {
             <SwitchRow
               label={t('gateTitle')}
               hint={t('gateHint')}
-              value={form.restricts}
-              onChange={(restricts) => change({ restricts })}
+              value={form.restrictUntrusted}
+              onChange={(restrictUntrusted) => change({ restrictUntrusted })}
             />
           </Card>
         </Field>

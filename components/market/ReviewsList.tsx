@@ -20,7 +20,7 @@ export function ReviewsList() {
   const query = useReviews(id)
   const summary = useReviewsSummary(id)
   return (
-    <Page still title={t('title')}>
+    <Page noScroll title={t('title')}>
       <PagedList
         query={query}
         header={summary.data && <Summary {...summary.data} />}

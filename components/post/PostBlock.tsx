@@ -77,7 +77,7 @@ export function PostBlock({ post, actions, now, onPressImage, onComment }: PostB
           onOpenScale={actions.onOpenScale}
           onOpenTag={actions.onOpenTag}
         />
-        <Figures tags={post.post_catalog_tags} />
+        <TaggedProducts tags={post.post_catalog_tags} />
       </View>
     </View>
   )
@@ -124,7 +124,7 @@ function AuthorRow({ post, now, onPress }: AuthorRowProps) {
 }
 
 /** The products of the catalog that the post shows. */
-function Figures({ tags }: { tags: PostRecord['post_catalog_tags'] }) {
+function TaggedProducts({ tags }: { tags: PostRecord['post_catalog_tags'] }) {
   const push = useGuardedPush()
   const items = tags.flatMap((tag) => tag.catalog_items ?? [])
   if (!items.length) return null

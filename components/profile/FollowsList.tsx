@@ -17,7 +17,7 @@ export function FollowsList() {
   const push = useGuardedPush()
   const query = useFollowsList(id, mode)
   return (
-    <Page still title={t(`follows.title.${mode}`)}>
+    <Page noScroll title={t(`follows.title.${mode}`)}>
       <PagedList
         flush
         query={query}

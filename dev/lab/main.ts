@@ -17,14 +17,14 @@ import { Workspace } from './workspace'
 const find = <Type extends HTMLElement>(selector: string) => document.querySelector<Type>(selector)!
 
 const dark = matchMedia('(prefers-color-scheme: dark)')
-const dress = () => {
+const applyColors = () => {
   const colors = palette[dark.matches ? 'dark' : 'light']
   for (const [name, color] of Object.entries(colors)) {
     document.documentElement.style.setProperty(`--${name}`, color)
   }
 }
-dark.onchange = dress
-dress()
+dark.onchange = applyColors
+applyColors()
 
 configureStableIds((kind) => kind + crypto.randomUUID().replaceAll('-', '').slice(0, 31))
 
@@ -43,10 +43,10 @@ const workspace = new Workspace((payload, isEditable) => {
 })
 
 let noticeTimer = 0
-function say(text: string) {
+function showNotice(text: string) {
   find('#notice').textContent = text
   clearTimeout(noticeTimer)
-  noticeTimer = window.setTimeout(() => say(''), 2600)
+  noticeTimer = window.setTimeout(() => showNotice(''), 2600)
 }
 
 /** Draws the room as it is now, with what is selected. */
@@ -72,20 +72,20 @@ function refresh() {
 }
 
 /** Saves an accepted edit, or shows why it was refused. */
-function settle(verdict: true | string) {
-  if (verdict !== true) say(verdict)
+function finishEdit(verdict: true | string) {
+  if (verdict !== true) showNotice(verdict)
   refresh()
   if (verdict !== true || !editor) return
   try {
     workspace.change(encodeB1(editor.room) satisfies B1Payload)
   } catch {
-    say('房間已經放滿了')
+    showNotice('房間已經放滿了')
   }
 }
 
-createPalette((tool) => editor && settle(editor.add(tool)))
-find('#turn').onclick = () => editor && settle(editor.turn())
-find('#remove').onclick = () => editor && settle(editor.remove())
+createPalette((tool) => editor && finishEdit(editor.add(tool)))
+find('#turn').onclick = () => editor && finishEdit(editor.turn())
+find('#remove').onclick = () => editor && finishEdit(editor.remove())
 
 // A tap selects an item, and a second tap on a cabinet moves the camera closer to it. The selected
 // item can be dragged.
@@ -115,7 +115,7 @@ canvas.addEventListener('pointermove', (event) => {
   press.moved ||= Math.hypot(event.clientX - press.x, event.clientY - press.y) > 6
   if (!press.moved || !press.isSelected) return
   const verdict = editor.drag(view.rayAt(event))
-  say(verdict === true ? '' : verdict)
+  showNotice(verdict === true ? '' : verdict)
   refresh()
 })
 canvas.addEventListener('pointerup', (event) => {
@@ -124,7 +124,7 @@ canvas.addEventListener('pointerup', (event) => {
   view.controls.enabled = true
   if (!done || !editor) return
   if (done.moved) {
-    if (done.isSelected) settle(true)
+    if (done.isSelected) finishEdit(true)
     return
   }
   const { selected } = editor

@@ -12,7 +12,7 @@ import { appWindow, tellApp } from './appWindow'
 interface Stored {
   room: string
   /** Id of the last change, until the app has confirmed it. */
-  unsafe?: string
+  unconfirmed?: string
 }
 
 const LOCK_WAIT = 3_000
@@ -33,7 +33,7 @@ const lock = (key: string) =>
 export class Workspace {
   private nonce: string | undefined
   private key: string | undefined
-  private unsafe: PageChange | undefined
+  private unconfirmed: PageChange | undefined
 
   /** `show` returns whether the page could draw the room. */
   constructor(private readonly show: (room: B1Payload, isEditable: boolean) => boolean) {
@@ -42,28 +42,28 @@ export class Workspace {
     })
   }
 
-  private tell(fields: object) {
+  private send(fields: object) {
     const envelope = { channel: CABINET_SYNC_CHANNEL, v: 1, nonce: this.nonce }
     tellApp(JSON.stringify({ ...envelope, ...fields }))
   }
 
   /** Stores the member's change and hands it to the app. */
   change(payload: B1Payload) {
-    this.unsafe = { changeId: crypto.randomUUID(), payload }
+    this.unconfirmed = { changeId: crypto.randomUUID(), payload }
     this.store(payload)
-    this.tell({ type: 'layout_changed', ...this.unsafe })
+    this.send({ type: 'layout_changed', ...this.unconfirmed })
   }
 
   private store(room: B1Payload) {
-    const stored: Stored = { room: stringifyB1(room), unsafe: this.unsafe?.changeId }
+    const stored: Stored = { room: stringifyB1(room), unconfirmed: this.unconfirmed?.changeId }
     localStorage.setItem(`cabinet ${this.key}`, JSON.stringify(stored))
   }
 
-  private stored(): { room: B1Payload; unsafe?: string } {
+  private stored(): { room: B1Payload; unconfirmed?: string } {
     try {
       const text = localStorage.getItem(`cabinet ${this.key}`)
-      const { room, unsafe } = JSON.parse(text ?? '') as Stored
-      return { room: parseB1(room), unsafe }
+      const { room, unconfirmed } = JSON.parse(text ?? '') as Stored
+      return { room: parseB1(room), unconfirmed }
     } catch {
       return { room: createEmptyB1() }
     }
@@ -73,13 +73,13 @@ export class Workspace {
     switch (message.type) {
       case 'hello':
         this.nonce = message.nonce
-        return this.tell({ type: 'ready', localWriterLocks: 'locks' in navigator })
+        return this.send({ type: 'ready', localWriterLocks: 'locks' in navigator })
       case 'open_workspace':
         return this.open(message)
       case 'apply_layout': {
         const isShown = this.show(message.payload, true)
         if (isShown) {
-          this.unsafe = undefined
+          this.unconfirmed = undefined
           this.store(message.payload)
         }
         return this.answerShown(message.requestId, isShown)
@@ -89,32 +89,32 @@ export class Workspace {
         return this.answerShown(message.requestId, this.show(room, false))
       }
       case 'layout_received':
-        if (this.unsafe?.changeId !== message.requestId) return
-        const { payload } = this.unsafe
-        this.unsafe = undefined
+        if (this.unconfirmed?.changeId !== message.requestId) return
+        const { payload } = this.unconfirmed
+        this.unconfirmed = undefined
         return this.store(payload)
       case 'clear_workspace':
         localStorage.removeItem(`cabinet ${message.workspaceKey}`)
-        return this.tell({ type: 'workspace_cleared', requestId: message.requestId, ok: true })
+        return this.send({ type: 'workspace_cleared', requestId: message.requestId, ok: true })
       case 'claim_legacy':
-        return this.tell({ type: 'legacy_claimed', requestId: message.requestId, ok: false })
+        return this.send({ type: 'legacy_claimed', requestId: message.requestId, ok: false })
     }
   }
 
   private answerShown(requestId: string, ok: boolean) {
-    this.tell({ type: 'layout_applied', requestId, ok, ...(!ok && { reason: 'invalid_geometry' }) })
+    this.send({ type: 'layout_applied', requestId, ok, ...(!ok && { reason: 'invalid_geometry' }) })
   }
 
   private async open({ requestId, workspaceKey }: { requestId: string; workspaceKey: string }) {
     this.key = workspaceKey
     const canLock = 'locks' in navigator
     const writable = canLock && (await lock(workspaceKey))
-    const { room, unsafe } = this.stored()
-    if (writable && unsafe) this.unsafe = { changeId: unsafe, payload: room }
+    const { room, unconfirmed } = this.stored()
+    if (writable && unconfirmed) this.unconfirmed = { changeId: unconfirmed, payload: room }
     this.show(room, writable)
-    this.tell({
+    this.send({
       ...{ type: 'workspace_opened', requestId, writable, legacyAvailable: false },
-      ...(this.unsafe && { draft: this.unsafe }),
+      ...(this.unconfirmed && { draft: this.unconfirmed }),
       ...(!canLock && { readOnlyReason: 'locks_unavailable' }),
     })
   }

@@ -16,7 +16,7 @@ import { rawErrorMessage } from '@/lib/core/texts/errors'
 type MessageRow = Tables<'chat_messages'>
 
 /** Adds a new message to the list. Events lack the rows that it refers to: these are read first. */
-function hear(message: MessageRow): void {
+function addLiveMessage(message: MessageRow): void {
   const { id, conversation_id, post_id, listing_id, wanted_id, reply_to_id } = message
   if (!(post_id ?? listing_id ?? wanted_id ?? reply_to_id)) {
     appendMessage({ ...message, posts: null, listings: null, wanted_posts: null, reply_to: null })
@@ -29,7 +29,7 @@ function hear(message: MessageRow): void {
 }
 
 /** Subscribes to a conversation's messages, until the returned function is called. */
-function listen(conversationId: string): () => void {
+function subscribe(conversationId: string): () => void {
   let isOver = false
   let timer: ReturnType<typeof setTimeout> | undefined
   let channel: ReturnType<typeof supabase.channel> | undefined
@@ -53,7 +53,9 @@ function listen(conversationId: string): () => void {
     if (isOver) return
     channel = supabase
       .channel(`chat-${conversationId}-${Math.random().toString(36).slice(2)}`)
-      .on<MessageRow>('postgres_changes', { event: 'INSERT', ...rows }, (event) => hear(event.new))
+      .on<MessageRow>('postgres_changes', { event: 'INSERT', ...rows }, (event) =>
+        addLiveMessage(event.new),
+      )
       .on<MessageRow>('postgres_changes', { event: 'UPDATE', ...rows }, (event) =>
         patchMessage(event.new),
       )
@@ -85,7 +87,7 @@ const REJOIN_MS = 1000
 
 /** Keeps the conversation's list up to date while the room is open. */
 export function useLiveMessages(conversationId: string): void {
-  useEffect(() => listen(conversationId), [conversationId])
+  useEffect(() => subscribe(conversationId), [conversationId])
 
   useEffect(() => {
     // While the token was expired, the server sent no events: refetch what was missed.

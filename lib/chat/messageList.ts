@@ -19,11 +19,11 @@ export interface MessageList {
 }
 
 type MessageChange = Pick<ChatMessage, 'id' | 'conversation_id'> & Partial<ChatMessage>
-type News = { isNew: true; message: ChatMessage } | { isNew: false; message: MessageChange }
+type ChatEvent = { isNew: true; message: ChatMessage } | { isNew: false; message: MessageChange }
 
 // A read returns what was stored when the backend answered, and may arrive after newer events. So
 // the events during a read are collected, and applied to its result.
-const reads = new Set<{ conversationId: string; news: News[] }>()
+const reads = new Set<{ conversationId: string; events: ChatEvent[] }>()
 const olderReads = new Map<string, Promise<void>>()
 
 const listOf = (conversationId: string) =>
@@ -44,44 +44,44 @@ function patched(row: ChatMessage, change: MessageChange): ChatMessage {
   return { ...row, reply_to: { ...row.reply_to, body, post_id, image_path } }
 }
 
-function withNews(rows: ChatMessage[], news: News): ChatMessage[] {
-  if (!news.isNew) return rows.map((row) => patched(row, news.message))
-  const { message } = news
+function withEvent(rows: ChatMessage[], event: ChatEvent): ChatMessage[] {
+  if (!event.isNew) return rows.map((row) => patched(row, event.message))
+  const { message } = event
   if (rows.some(({ id }) => id === message.id)) return rows
   const at = rows.findIndex(({ id }) => id < message.id)
   return at < 0 ? [...rows, message] : [...rows.slice(0, at), message, ...rows.slice(at)]
 }
 
-function tell(news: News): void {
-  const { id, conversation_id: conversationId } = news.message
+function applyEvent(event: ChatEvent): void {
+  const { id, conversation_id: conversationId } = event.message
   setList(conversationId, (list) => {
     // A late event for a message older than the loaded ones: it comes with its own page.
     const isOlder = list.hasMore && id < (list.rows.at(-1)?.id ?? 0)
-    return news.isNew && isOlder ? list : { ...list, rows: withNews(list.rows, news) }
+    return event.isNew && isOlder ? list : { ...list, rows: withEvent(list.rows, event) }
   })
-  for (const read of reads) if (read.conversationId === conversationId) read.news.push(news)
+  for (const read of reads) if (read.conversationId === conversationId) read.events.push(event)
   refreshInboxSoon()
 }
 
 /** Adds a message at its place in the list, unless it is there already. */
-export const appendMessage = (message: ChatMessage) => tell({ isNew: true, message })
+export const appendMessage = (message: ChatMessage) => applyEvent({ isNew: true, message })
 
 /** Changes a message in the list, and where it is quoted. */
-export const patchMessage = (message: MessageChange) => tell({ isNew: false, message })
+export const patchMessage = (message: MessageChange) => applyEvent({ isNew: false, message })
 
 /** Returns the result of a read, updated by the events that arrived while it was running. */
-async function reading(
+async function readWithEvents(
   conversationId: string,
   request: Promise<ChatMessage[]>,
   mayTake: (message: ChatMessage, rows: ChatMessage[]) => boolean = () => false,
 ): Promise<ChatMessage[]> {
-  const read = { conversationId, news: [] as News[] }
+  const read = { conversationId, events: [] as ChatEvent[] }
   reads.add(read)
   try {
     const rows = await request
-    return read.news
-      .filter((news) => !news.isNew || mayTake(news.message, rows))
-      .reduce(withNews, rows)
+    return read.events
+      .filter((event) => !event.isNew || mayTake(event.message, rows))
+      .reduce(withEvent, rows)
   } finally {
     reads.delete(read)
   }
@@ -95,7 +95,7 @@ export async function appendResponse(
   conversationId: string,
   request: Promise<ChatMessage>,
 ): Promise<void> {
-  const [message] = await reading(
+  const [message] = await readWithEvents(
     conversationId,
     request.then((row) => [row]),
   )
@@ -106,7 +106,7 @@ export async function appendResponse(
 async function readList(conversationId: string, signal: AbortSignal): Promise<MessageList> {
   const oldest = listOf(conversationId)?.rows.at(-1)?.id
   const limit = oldest === undefined ? PAGE_SIZE : REFRESH_MOST
-  const rows = await reading(
+  const rows = await readWithEvents(
     conversationId,
     fetchMessages(conversationId, { from: oldest, limit }, signal),
     ({ id }, read) => read.length < limit || id > read.at(-1)!.id,
@@ -182,7 +182,7 @@ async function addOlder(
   request: Promise<OlderPage>,
 ): Promise<void> {
   let hasMore = false
-  const rows = await reading(
+  const rows = await readWithEvents(
     conversationId,
     request.then((page) => {
       hasMore = page.hasMore

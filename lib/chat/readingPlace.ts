@@ -41,7 +41,7 @@ export function useReadingPlace(rows: readonly ChatMessage[], uid: string | unde
         ? 0
         : rows.filter(({ id, sender_id }) => id > leftAt && sender_id !== uid).length,
     leave,
-    scrolled(offset: number) {
+    onScroll(offset: number) {
       if (newest <= 0) return offset < NEAR_END ? setLeftAt(null) : leave()
       leave()
       const newestId = newestShown(rows, newest - NEWER_STEP)

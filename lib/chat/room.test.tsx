@@ -284,8 +284,8 @@ test('a request to join can be withdrawn, and joins at once if the group is open
     })
     .throwOnError()
   const { result, unmount } = render(useJoinGroup)
-  const go = (way: 'request' | 'cancel') =>
-    act(() => result.current.mutateAsync({ id: group, way }))
+  const go = (action: 'request' | 'cancel') =>
+    act(() => result.current.mutateAsync({ id: group, action }))
   expect(await go('request')).toBe(false)
   expect(await go('cancel')).toBe(false)
 

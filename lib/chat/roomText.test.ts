@@ -50,7 +50,7 @@ test('an edit sets aside what is being typed, and restores it whenever its respo
   change(editStored(first, 'new'))
   expect(text().input).toBe('half a thought')
   change(editBegun(message(1, 'new')), typed('new'), editStored(first, 'new'))
-  expect(text()).toMatchObject({ input: 'new', aside: 'half a thought' })
+  expect(text()).toMatchObject({ input: 'new', inputBeforeEdit: 'half a thought' })
   change(editStored(text().editing!, 'new'))
   expect(text()).toMatchObject({ input: 'half a thought', editing: null })
 })
@@ -69,7 +69,7 @@ test('a failed text is restored before what was typed since, with its reply', ()
 test('during an edit, a failed text is set aside', () => {
   change(typed('first'), sendingBegun, editBegun(message(1, 'old')))
   change(sendingFailed(text().outgoing!.sendKey))
-  expect(text()).toMatchObject({ input: 'old', aside: 'first' })
+  expect(text()).toMatchObject({ input: 'old', inputBeforeEdit: 'first' })
 })
 
 test('the same text is sent again with the same key, unless the field was emptied', () => {

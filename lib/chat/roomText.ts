@@ -21,7 +21,7 @@ interface Outgoing {
 export interface RoomText {
   input: string
   /** What was being typed when an edit began. */
-  aside: string
+  inputBeforeEdit: string
   editing: ChatMessage | null
   replyTo: ChatMessage | null
   outgoing: Outgoing | null
@@ -31,7 +31,7 @@ export interface RoomText {
 
 const EMPTY_TEXT: RoomText = {
   input: '',
-  aside: '',
+  inputBeforeEdit: '',
   editing: null,
   replyTo: null,
   outgoing: null,
@@ -52,7 +52,9 @@ const withoutSentText = (current: string, sent: string): string => {
 
 /** Changes the text of the next message, which is set aside during an edit. */
 const withOwnText = (text: RoomText, change: (own: string) => string): RoomText =>
-  text.editing ? { ...text, aside: change(text.aside) } : { ...text, input: change(text.input) }
+  text.editing
+    ? { ...text, inputBeforeEdit: change(text.inputBeforeEdit) }
+    : { ...text, input: change(text.input) }
 
 export const typed =
   (input: string): Step =>
@@ -64,13 +66,13 @@ export const typed =
   }
 
 export const editEnded: Step = (text) =>
-  text.editing ? { ...text, editing: null, input: text.aside, aside: '' } : text
+  text.editing ? { ...text, editing: null, input: text.inputBeforeEdit, inputBeforeEdit: '' } : text
 
 export const editBegun =
   (message: ChatMessage): Step =>
   (text) => ({
     ...text,
-    aside: text.editing ? text.aside : text.input,
+    inputBeforeEdit: text.editing ? text.inputBeforeEdit : text.input,
     // A new object identifies this edit, even if the same message is edited again.
     editing: { ...message },
     replyTo: null,
@@ -130,8 +132,8 @@ export const sendingDone =
   }
 
 /** The draft to store on the phone. It includes a text that is being sent. */
-function draftToPersist({ input, aside, editing, outgoing }: RoomText): ChatDraft {
-  const own = editing ? aside : input
+function draftToPersist({ input, inputBeforeEdit, editing, outgoing }: RoomText): ChatDraft {
+  const own = editing ? inputBeforeEdit : input
   if (!outgoing) return { text: own }
   const { sendKey, text, isRestored } = outgoing
   return { text: isRestored ? own : restoreFailedText(own, text), sending: { sendKey, text } }

@@ -44,7 +44,7 @@ function forgetWaiting(): void {
 }
 
 /** Calls the client, if it has started. Ignores failures: analytics never disturb the app. */
-function tell(action: (client: PostHog) => unknown): void {
+function withClient(action: (client: PostHog) => unknown): void {
   if (!client) return
   try {
     Promise.resolve(action(client)).catch(() => {})
@@ -75,12 +75,12 @@ async function start(): Promise<'ready' | 'failed'> {
   try {
     client = createClient()
     if (consent) {
-      tell((posthog) => posthog.optIn())
+      withClient((posthog) => posthog.optIn())
       if (waitingUserId) identifyUser(waitingUserId)
       for (const { event, properties } of queue) send(event, properties)
     } else {
       // The client remembers a consent from an earlier run of the app.
-      tell((posthog) => posthog.optOut())
+      withClient((posthog) => posthog.optOut())
     }
     forgetWaiting()
     return 'ready'
@@ -102,23 +102,23 @@ export function initAnalytics(): Promise<'ready' | 'failed'> {
 export function setAnalyticsConsent(granted: boolean): void {
   consent = granted
   if (!granted) forgetWaiting()
-  tell((posthog) => (granted ? posthog.optIn() : posthog.optOut()))
+  withClient((posthog) => (granted ? posthog.optIn() : posthog.optOut()))
 }
 
 /** Ties the events that follow to a member. */
 export function identifyUser(userId: string): void {
   if (isHolding()) waitingUserId = userId
-  else tell((posthog) => posthog.identify(userId))
+  else withClient((posthog) => posthog.identify(userId))
 }
 
 export function resetAnalytics(): void {
   forgetWaiting()
-  tell((posthog) => posthog.reset())
+  withClient((posthog) => posthog.reset())
 }
 
 function send(event: AnalyticsEvent, properties: SentProperties): void {
   if (isHolding()) queue.push({ event, properties })
-  else tell((posthog) => posthog.capture(event, properties))
+  else withClient((posthog) => posthog.capture(event, properties))
 }
 
 export function track(event: AnalyticsEvent, properties: AnalyticsProperties = {}): void {

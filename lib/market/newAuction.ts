@@ -38,7 +38,7 @@ export interface AuctionForm {
   description: string
   photos: PickedImage[]
   /** Keeps out new accounts without a review. */
-  restricts: boolean
+  restrictUntrusted: boolean
 }
 
 const THREE_DAYS_MS = 72 * 3_600_000
@@ -55,7 +55,7 @@ export const emptyAuction = (now: number): AuctionForm => ({
   paymentNote: '',
   description: '',
   photos: [],
-  restricts: false,
+  restrictUntrusted: false,
 })
 
 /** What the form still needs, in one sentence. Components call it through `useLiveText`. */
@@ -112,7 +112,7 @@ export function useNewAuction(state: FormState<AuctionForm>) {
     mutationFn: async (form: AuctionForm) => {
       const id = await send(form, requireMember(memberUid))
       // The auction is open even if this second call fails.
-      return !form.restricts || succeeds(setTrustGate('auction', id, true))
+      return !form.restrictUntrusted || succeeds(setTrustGate('auction', id, true))
     },
     onSuccess: (isAsWanted) => {
       const note = isAsWanted ? '' : `\n${t('gateWarn')}`

@@ -14,7 +14,7 @@ import {
 /** The post that the sheet offers to share, and what the member has tried so far. */
 interface CrossPostSheetState {
   /** Counts the openings of the sheet, to tell them apart even for the same post. */
-  showing: number
+  openingId: number
   payload: CrossPostPayload
   surface: CrossPostSurface
   tried: readonly CrossPostTarget[]
@@ -22,7 +22,7 @@ interface CrossPostSheetState {
   busy: boolean
 }
 
-let showings = 0
+let openings = 0
 
 /** What the sheet shows; null while it is closed. */
 export const useCrossPostSheet = create<{ shown: CrossPostSheetState | null }>(() => ({
@@ -36,7 +36,7 @@ export function openCrossPostSheet(payload: CrossPostPayload, surface: CrossPost
   if (shown?.payload.postId === payload.postId && shown.surface === surface) {
     return useCrossPostSheet.setState({ shown: { ...shown, payload } })
   }
-  const fresh = { showing: ++showings, tried: [], status: null, busy: false }
+  const fresh = { openingId: ++openings, tried: [], status: null, busy: false }
   useCrossPostSheet.setState({ shown: { ...fresh, payload, surface } })
   track(AnalyticsEvents.crossPostSheetShown, { surface })
 }
@@ -59,7 +59,7 @@ export async function crossPostFromSheet(target: CrossPostTarget): Promise<void>
   const update = (change: Partial<CrossPostSheetState>) => {
     const shown = getShown()
     // A late result belongs to an earlier opening of the sheet.
-    if (shown?.showing === before.showing) {
+    if (shown?.openingId === before.openingId) {
       useCrossPostSheet.setState({ shown: { ...shown, ...change } })
     }
   }

@@ -28,6 +28,6 @@ test.each([
   { opened: 'old a', sent: 'old A', own: 'old ax', now: 'old A', merged: 'old ax' },
   { opened: 'old a', sent: 'mine ax', own: 'mine ax', now: 'old a', merged: 'mine ax' },
 ])('$own, opened as $opened, while $now is stored', ({ opened, sent, own, now, merged }) => {
-  const said = [content(opened), content(sent ?? opened)] as const
-  expect(mergeContent(content(own), said, content(now))).toEqual(content(merged))
+  const history = [content(opened), content(sent ?? opened)] as const
+  expect(mergeContent(content(own), history, content(now))).toEqual(content(merged))
 })

@@ -40,16 +40,16 @@ export const isSameContent = (one: PostContent, other: PostContent) => isSame(on
 export type FormHistory = readonly [opened: PostContent, ...sent: PostContent[]]
 
 /** The fields that a form changes, including those that it changes back after a save. */
-const changesOf = (own: PostContent, said: FormHistory): Partial<PostContent> =>
+const changesOf = (own: PostContent, history: FormHistory): Partial<PostContent> =>
   Object.fromEntries(
     (Object.keys(own) as (keyof PostContent)[])
-      .filter((key) => said.some((content) => !isSame(content[key], own[key])))
+      .filter((key) => history.some((content) => !isSame(content[key], own[key])))
       .map((key) => [key, own[key]]),
   )
 
 /** Like `changesOf`, but without the photos, since the photos of two devices are merged. */
-export function changesWithoutPhotos(own: PostContent, said: FormHistory): Partial<PostContent> {
-  const { p_images: _, ...words } = changesOf(own, said)
+export function changesWithoutPhotos(own: PostContent, history: FormHistory): Partial<PostContent> {
+  const { p_images: _, ...words } = changesOf(own, history)
   return words
 }
 
@@ -57,21 +57,25 @@ export function changesWithoutPhotos(own: PostContent, said: FormHistory): Parti
  * Merges a form with what is stored now. Fields that the form doesn't change keep their stored
  * value. Photos that were added elsewhere are kept in any case.
  */
-export function mergeContent(own: PostContent, said: FormHistory, now: PostContent): PostContent {
-  const [opened] = said
-  const changes = changesOf(own, said)
+export function mergeContent(
+  own: PostContent,
+  history: FormHistory,
+  now: PostContent,
+): PostContent {
+  const [opened] = history
+  const changes = changesOf(own, history)
   if (!changes.p_images) return { ...now, ...changes }
 
   type Image = PostContent['p_images'][number]
   const versionIn = ({ p_images }: PostContent, { path }: Image) =>
     p_images.find((image) => image.path === path)
   const isGone = (image: Image) => versionIn(opened, image) && !versionIn(now, image)
-  const isNews = (image: Image) => !said.some((content) => versionIn(content, image))
+  const isNews = (image: Image) => !history.some((content) => versionIn(content, image))
   /** Returns the stored version of a photo if it was cropped elsewhere, but not in this form. */
   const latest = (image: Image) => {
     const stored = versionIn(now, image)
     const isOwn = !isSame(image, versionIn(opened, image))
-    return !stored || isOwn || said.some((content) => isSame(versionIn(content, image), stored))
+    return !stored || isOwn || history.some((content) => isSame(versionIn(content, image), stored))
       ? image
       : stored
   }

@@ -83,7 +83,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
     setImgs([...imgsRef.current, ...photos])
     crops.startBatch(photos.map(toWaiting))
   }
-  const { pick, take, picking, blockIfPicking } = usePhotoPicks({
+  const { pick, addPhotos, picking, blockIfPicking } = usePhotoPicks({
     max: MAX_IMAGES,
     current: () => imgsRef.current,
     add,
@@ -110,7 +110,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
     blockIfPicking,
     openPicker: () => pick(),
     /** Adds photos from another source, such as a share, by the same rules as picked ones. */
-    onPicked: (picked: readonly PickedImage[]) => take(picked),
+    onPicked: (picked: readonly PickedImage[]) => addPhotos(picked),
     takePhoto: async () => {
       const isFull = () => imgsRef.current.length >= MAX_IMAGES
       if (isFull()) return toast(i18n.t('compose:maxImagesToast', { max: MAX_IMAGES }), 'info')

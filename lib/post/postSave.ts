@@ -101,9 +101,9 @@ async function confirmContestEdit(decision: ContestEditDecision): Promise<boolea
 
 /** What an open form knows of its post. */
 interface EditMemory {
-  said: [...FormHistory]
+  history: [...FormHistory]
   /** Versions of the post that the author has seen or sent. Only these may be overwritten. */
-  told: Partial<PostContent>[]
+  seen: Partial<PostContent>[]
   /** New photos that are already uploaded, by their local URI. */
   uploaded: Map<string, UploadedImageRecord>
 }
@@ -119,7 +119,7 @@ async function storeEdit(
   form: PostEditForm,
   uid: string,
   contestAck: string[] | null,
-  { said, told, uploaded }: EditMemory,
+  { history, seen, uploaded }: EditMemory,
   tell: (progress: string) => void,
 ): Promise<void> {
   assertOnline()
@@ -140,9 +140,9 @@ async function storeEdit(
       tell(i18n.t('post:edit.saving'))
       const now = contentOfPost(await fetchEditedPost(postId))
       const own = contentOfForm(form, uploads)
-      assertNoConflict(changesWithoutPhotos(own, said), told, now)
-      const content = mergeContent(own, said, now)
-      said.push(own)
+      assertNoConflict(changesWithoutPhotos(own, history), seen, now)
+      const content = mergeContent(own, history, now)
+      history.push(own)
       const edit = { p_post_id: postId, ...content }
       const isStored = async () =>
         isSameContent(contentOfPost(await fetchEditedPost(postId)), content)
@@ -155,7 +155,7 @@ async function storeEdit(
           isStored,
         )
       const kept = pathsOf(content)
-      const dropped = new Set(said.flatMap(pathsOf).filter((path) => !kept.includes(path)))
+      const dropped = new Set(history.flatMap(pathsOf).filter((path) => !kept.includes(path)))
       await removeWithPictures('post-images', [...dropped], save, isStored)
     },
     { checkpoint: () => void requireMember(uid) },
@@ -173,8 +173,8 @@ export function useSavePost(post: EditedPost, form: PostEditForm) {
   const router = useRouter()
   const [progress, setProgress] = useState('')
   const [memory] = useState<EditMemory>(() => ({
-    said: [contentOfPost(post)],
-    told: [contentOfPost(post)],
+    history: [contentOfPost(post)],
+    seen: [contentOfPost(post)],
     uploaded: new Map(),
   }))
 

@@ -204,8 +204,9 @@ async function seedReactions(tx: Queries, album: Album) {
     const seen = Math.min(1, 0.15 + post.age / 30)
     for (const { name } of random.some(others, Math.round(others.length * appeal * seen))) {
       const row = { post_id: post.id, user_id: idOfMember(name) }
-      likes.push({ ...row, created_at: hoursAgo(later(post.age, random)) })
-      if (random() < 0.22) saves.push({ ...row, created_at: hoursAgo(later(post.age, random)) })
+      likes.push({ ...row, created_at: hoursAgo(reactionAge(post.age, random)) })
+      if (random() < 0.22)
+        saves.push({ ...row, created_at: hoursAgo(reactionAge(post.age, random)) })
     }
     comments.push(...commentsOn(post, random, album))
   }
@@ -236,7 +237,7 @@ interface Comment {
 }
 
 /** The age of a reaction, in hours. Most reactions come soon after the post. */
-const later = (age: number, random: Random): number => {
+const reactionAge = (age: number, random: Random): number => {
   const delay = Math.min(age * 0.98, 60) * random() ** 2
   return Math.max(age - delay, 0.02)
 }

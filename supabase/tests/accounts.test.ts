@@ -24,10 +24,10 @@ const TERMS = '2026-10-30'
 
 let backend: TestBackend
 let alice: Member, bob: Member
-let blocked: Member, banned: Member, owing: Member
+let blocked: Member, banned: Member, unverified: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ alice, bob, blocked, banned, owing } = await newMembersWithRestricted(
+  ;({ alice, bob, blocked, banned, unverified } = await newMembersWithRestricted(
     backend,
     'alice',
     'bob',
@@ -199,7 +199,7 @@ describe('who may do what', () => {
     ],
     [
       'a member who has not completed two-factor authentication',
-      () => owing,
+      () => unverified,
       {
         'read the own profile': SECOND_FACTOR,
         'follow alice': SECOND_FACTOR,
@@ -218,7 +218,7 @@ describe('who may do what', () => {
   })
 
   test('reads return no rows until two-factor authentication is completed', async () => {
-    const { data } = await owing.client.from('profiles').select('id').throwOnError()
+    const { data } = await unverified.client.from('profiles').select('id').throwOnError()
     expect(data).toEqual([])
   })
 })

@@ -199,7 +199,7 @@ describe('profile links', () => {
 describe('rankings', () => {
   test('count what members received from others, and leave out banned members', async () => {
     const { star, second, cheat } = await newMembers(backend, 'star', 'second', 'cheat')
-    const owing = await signInWithoutSecondFactor(backend, await newMember(backend))
+    const unverified = await signInWithoutSecondFactor(backend, await newMember(backend))
     const posts = await Promise.all([star, second, cheat].map((author) => publish(author)))
     await Promise.all([
       like(member, posts[0]!).throwOnError(),
@@ -227,7 +227,7 @@ describe('rankings', () => {
     })
     expect(fans.data).toMatchObject([{ username: 'second', rank: 1, followers: 1 }])
 
-    expect(await outcome(owing.client.rpc('get_leaderboard', board))).toMatch(/^42501 .*AAL2/)
+    expect(await outcome(unverified.client.rpc('get_leaderboard', board))).toMatch(/^42501 .*AAL2/)
     for (const wrong of [{ p_metric: 'money' }, { p_window: 'decade' }]) {
       expect(await outcome(member.client.rpc('get_leaderboard', { ...board, ...wrong }))).toMatch(
         /^22023 /,

@@ -35,24 +35,31 @@ describe('direct conversations', () => {
 
   test('who may write in one, and who may read it', async () => {
     const member = await newMember(backend)
-    const [blocked, banned, owing] = [
+    const [blocked, banned, unverified] = [
       await newMember(backend),
       await newMember(backend),
       await newMember(backend),
     ]
     const rooms = new Map<Member, string>()
-    for (const other of [bob, blocked, banned, owing]) rooms.set(other, await dm(member, other))
+    for (const other of [bob, blocked, banned, unverified])
+      rooms.set(other, await dm(member, other))
     await Promise.all([...rooms.values()].map((room) => send(member, room).throwOnError()))
     await block(member, blocked)
     await ban(backend, banned)
-    const owingNow = await signInWithoutSecondFactor(backend, owing)
+    const unverifiedNow = await signInWithoutSecondFactor(backend, unverified)
 
     const cases: [string, Member, string, string, number][] = [
       ['the other member', bob, rooms.get(bob)!, 'ok', 2],
       ['a stranger', stranger, rooms.get(bob)!, REFUSED, 0],
       ['a blocked member', blocked, rooms.get(blocked)!, REFUSED, 1],
       ['a banned member', banned, rooms.get(banned)!, SUSPENDED, 1],
-      ['a member without the second factor', owingNow, rooms.get(owing)!, SECOND_FACTOR, 0],
+      [
+        'a member without the second factor',
+        unverifiedNow,
+        rooms.get(unverified)!,
+        SECOND_FACTOR,
+        0,
+      ],
     ]
     for (const [who, writer, room, refusal, seen] of cases) {
       expect([who, await outcome(send(writer, room))]).toEqual([who, refusal])
@@ -61,7 +68,7 @@ describe('direct conversations', () => {
     }
     expect(await outcome(visitor(backend).from('chat_messages').select())).toMatch(/^42501 /)
     expect(await outcome(openDm(blocked, member))).toBe('P0001 blocked')
-    expect(await outcome(openDm(owingNow, member))).toBe(SECOND_FACTOR)
+    expect(await outcome(openDm(unverifiedNow, member))).toBe(SECOND_FACTOR)
   })
 
   test('a message that is sent again with the same key arrives once', async () => {

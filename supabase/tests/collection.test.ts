@@ -18,10 +18,14 @@ import { addCatalogItem, stored } from './rows'
 
 let backend: TestBackend
 let owner: Member, other: Member
-let banned: Member, owing: Member
+let banned: Member, unverified: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ owner, other, banned, owing } = await newMembersWithRestricted(backend, 'owner', 'other'))
+  ;({ owner, other, banned, unverified } = await newMembersWithRestricted(
+    backend,
+    'owner',
+    'other',
+  ))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
@@ -63,7 +67,7 @@ describe('the catalog', () => {
       /^42501 /,
     )
     expect(await outcome(propose(banned.client, banned.id))).toBe(SUSPENDED)
-    expect(await outcome(propose(owing.client, owing.id))).toMatch(/^42501 .*AAL2/)
+    expect(await outcome(propose(unverified.client, unverified.id))).toMatch(/^42501 .*AAL2/)
     expect(await outcome(propose(visitor(backend), owner.id))).toMatch(/^42501 /)
 
     const found = (who: Member) =>
@@ -211,7 +215,7 @@ describe('a collection item', () => {
     // Collections are private, so banned members may still use them. Two-factor authentication is
     // required as everywhere.
     expect(await outcome(create(banned))).toBe('ok')
-    expect(await outcome(create(owing))).toMatch(/^42501 .*AAL2/)
+    expect(await outcome(create(unverified))).toMatch(/^42501 .*AAL2/)
     expect(await outcome(create({ ...owner, client: visitor(backend) }))).toMatch(/^42501 /)
   })
 

@@ -200,11 +200,11 @@ describe('entering', () => {
     await backend.sql(`insert into private.contest_exclusions (user_id) values ('${excluded.id}')`)
     const banned = await newMember(backend)
     await ban(backend, banned)
-    const owing = await signInWithoutSecondFactor(backend, await newMember(backend))
+    const unverified = await signInWithoutSecondFactor(backend, await newMember(backend))
     const cases: [Member, string][] = [
       [excluded, EXCLUDED],
       [banned, SUSPENDED],
-      [owing, SECOND_FACTOR],
+      [unverified, SECOND_FACTOR],
       [
         { ...author, client: visitor(backend) },
         '42501 permission denied for function contest_enter',

@@ -11,10 +11,10 @@ import { OFFER } from './trades'
 
 let backend: TestBackend
 let seller: Member, buyer: Member
-let blocked: Member, banned: Member, frozen: Member, owing: Member
+let blocked: Member, banned: Member, frozen: Member, unverified: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ seller, buyer, blocked, banned, frozen, owing } = await newMembersWithRestricted(
+  ;({ seller, buyer, blocked, banned, frozen, unverified } = await newMembersWithRestricted(
     backend,
     'seller',
     'buyer',
@@ -45,7 +45,7 @@ describe('deals', () => {
     expect(await inquire(blocked, listing)).toBe('P0001 blocked')
     expect(await inquire(banned, listing)).toBe(SUSPENDED)
     expect(await inquire(frozen, listing)).toBe(FROZEN)
-    expect(await inquire(owing, listing)).toMatch(/^42501 .*AAL2/)
+    expect(await inquire(unverified, listing)).toMatch(/^42501 .*AAL2/)
 
     // The buyer must still get to the existing chat when the listing is not on the market any more.
     await moderate(backend, 'listings', listing, { status: 'withdrawn' })

@@ -20,15 +20,11 @@ import { aMomentAgo, inAnHour } from './trades'
 
 let backend: TestBackend
 let organizer: Member, joiner: Member, other: Member
-let blocked: Member, banned: Member, frozen: Member, owing: Member
+let blocked: Member, banned: Member, frozen: Member, unverified: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ organizer, joiner, other, blocked, banned, frozen, owing } = await newMembersWithRestricted(
-    backend,
-    'organizer',
-    'joiner',
-    'other',
-  ))
+  ;({ organizer, joiner, other, blocked, banned, frozen, unverified } =
+    await newMembersWithRestricted(backend, 'organizer', 'joiner', 'other'))
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 
@@ -114,7 +110,7 @@ describe('opening a group order', () => {
     expect([await mayOpen(organizer), await mayOpen(joiner, organizer.id)]).toEqual([true, false])
     expect(await outcome(open(banned))).toBe(SUSPENDED)
     expect(await outcome(open(frozen))).toBe(FROZEN)
-    expect(await outcome(open(owing))).toMatch(/^42501 .*AAL2/)
+    expect(await outcome(open(unverified))).toMatch(/^42501 .*AAL2/)
     expect(await outcome(open(signedOut(backend, organizer)))).toMatch(/^42501 /)
   })
 
@@ -211,7 +207,7 @@ describe('who sees a group order', () => {
     expect(await seen(organizer)).toEqual([true, true, true])
     expect(await seen(joiner)).toEqual([true, true, false])
     expect(await seen(other)).toEqual([true, false, true])
-    expect(await seen(owing)).toEqual([false, false, false])
+    expect(await seen(unverified)).toEqual([false, false, false])
     expect(await outcome(visitor(backend).from('group_orders').select('id'))).toMatch(/^42501 /)
     const items = await joiner.client
       .from('group_order_items')
@@ -303,7 +299,7 @@ describe('joining', () => {
     expect(await attempt(blocked)).toBe('P0001 無法跟此開單')
     expect(await attempt(banned)).toBe(SUSPENDED)
     expect(await attempt(frozen)).toBe(FROZEN)
-    expect(await attempt(owing)).toMatch(/^42501 .*AAL2/)
+    expect(await attempt(unverified)).toMatch(/^42501 .*AAL2/)
     expect(await attempt(signedOut(backend, joiner))).toMatch(/^42501 /)
     expect(await attempt(joiner)).toBe('P0001 此開單限「註冊滿 7 天或有交易評價」的帳號跟單')
     await moderate(backend, 'group_orders', order, { close_at: aMomentAgo() })

@@ -22,10 +22,10 @@ import { NOT_FOUND, OFFER } from './trades'
 
 let backend: TestBackend
 let seller: Member, buyer: Member
-let blocked: Member, banned: Member, frozen: Member, owing: Member
+let blocked: Member, banned: Member, frozen: Member, unverified: Member
 beforeAll(async () => {
   backend = await startBackend()
-  ;({ seller, buyer, blocked, banned, frozen, owing } = await newMembersWithRestricted(
+  ;({ seller, buyer, blocked, banned, frozen, unverified } = await newMembersWithRestricted(
     backend,
     'seller',
     'buyer',
@@ -104,7 +104,7 @@ describe('publishing listings', () => {
     const attempt = (who: Member) => outcome(publish(who, listingOf(who)))
     expect(await attempt(banned)).toBe(SUSPENDED)
     expect(await attempt(frozen)).toBe(FROZEN)
-    expect(await attempt(owing)).toMatch(/^42501 .*AAL2/)
+    expect(await attempt(unverified)).toMatch(/^42501 .*AAL2/)
     expect(await attempt(signedOut(backend, seller))).toMatch(/^42501 /)
   })
 
@@ -311,7 +311,7 @@ describe('wanted posts', () => {
     expect(await outcome(seek(buyer, { status: 'closed' }))).toMatch(/^42501 /)
     expect(await outcome(seek(banned))).toBe(SUSPENDED)
     expect(await outcome(seek(frozen))).toBe(FROZEN)
-    expect(await outcome(seek(owing))).toMatch(/^42501 .*AAL2/)
+    expect(await outcome(seek(unverified))).toMatch(/^42501 .*AAL2/)
     expect(await outcome(seek(signedOut(backend, buyer)))).toMatch(/^42501 /)
   })
 

@@ -47,7 +47,7 @@ export async function newMembers<Name extends string>(
 
 /**
  * Creates members with these user names, and four more with restrictions: `blocked` by the first
- * member, `banned`, `frozen` (can't trade) and `owing` (has not completed two-factor
+ * member, `banned`, `frozen` (can't trade) and `unverified` (has not completed two-factor
  * authentication).
  */
 export async function newMembersWithRestricted<Name extends string>(
@@ -56,13 +56,17 @@ export async function newMembersWithRestricted<Name extends string>(
   ...others: Name[]
 ) {
   const members = await newMembers(backend, first, ...others)
-  const held = await newMembers(backend, 'blocked', 'banned', 'frozen', 'owing')
+  const held = await newMembers(backend, 'blocked', 'banned', 'frozen', 'unverified')
   await Promise.all([
     block(members[first], held.blocked),
     ban(backend, held.banned),
     freeze(backend, held.frozen),
   ])
-  return { ...members, ...held, owing: await signInWithoutSecondFactor(backend, held.owing) }
+  return {
+    ...members,
+    ...held,
+    unverified: await signInWithoutSecondFactor(backend, held.unverified),
+  }
 }
 
 /** Somebody who is not signed in. */

@@ -252,12 +252,12 @@ function joinOf(parent: ReadNode, embed: Embed): { from: string; joins: string[]
     return { from: target, joins: equalities(parent.alias, alias, relationship.columns) }
   }
   const between = `${alias}_link`
-  const { junction, arrival, departure } = relationship
+  const { junction, toJunction, fromJunction } = relationship
   return {
     from: `${target}, "public".${quoteName(junction.name)} as ${quoteName(between)}`,
     joins: [
-      ...equalities(parent.alias, between, arrival.columns),
-      ...equalities(between, alias, departure.columns),
+      ...equalities(parent.alias, between, toJunction.columns),
+      ...equalities(between, alias, fromJunction.columns),
     ],
   }
 }

@@ -49,8 +49,8 @@ function isHinted(relationship: Relationship, hint: string): boolean {
   if (relationship.kind === 'junction') {
     return [
       relationship.junction.name,
-      relationship.arrival.constraint,
-      relationship.departure.constraint,
+      relationship.toJunction.constraint,
+      relationship.fromJunction.constraint,
     ].includes(hint)
   }
   return (
@@ -115,9 +115,9 @@ function describe(relationship: Relationship): string {
     const { constraint, from, to, columns } = relationship
     return `${constraint} using ${from.name}(${here(columns)}) and ${to.name}(${there(columns)})`
   }
-  const { junction, arrival, departure } = relationship
+  const { junction, toJunction, fromJunction } = relationship
   return (
-    `${junction.name} using ${arrival.constraint}(${there(arrival.columns)}) ` +
-    `and ${departure.constraint}(${here(departure.columns)})`
+    `${junction.name} using ${toJunction.constraint}(${there(toJunction.columns)}) ` +
+    `and ${fromJunction.constraint}(${here(fromJunction.columns)})`
   )
 }

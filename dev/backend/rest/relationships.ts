@@ -33,8 +33,8 @@ export interface JunctionRelationship extends Link {
   kind: 'junction'
   junction: Table
   /** From the first table to the junction, and from the junction to the second. */
-  arrival: { constraint: string; columns: ColumnPair[] }
-  departure: { constraint: string; columns: ColumnPair[] }
+  toJunction: { constraint: string; columns: ColumnPair[] }
+  fromJunction: { constraint: string; columns: ColumnPair[] }
 }
 
 /** A relationship through a function that takes a row of `from`. */
@@ -154,8 +154,8 @@ function junctionRelationships(
             to: end.table,
             cardinality: 'many-to-many',
             junction: junction.table,
-            arrival: { constraint: first.name, columns: invert(start.columns) },
-            departure: { constraint: second.name, columns: end.columns },
+            toJunction: { constraint: first.name, columns: invert(start.columns) },
+            fromJunction: { constraint: second.name, columns: end.columns },
           })),
         )
       }),

@@ -125,7 +125,7 @@ export function returningSql(node: ReadNode): string {
   for (const { relationship } of node.embeds) {
     const columns =
       relationship.kind === 'junction'
-        ? relationship.arrival.columns
+        ? relationship.toJunction.columns
         : relationship.kind === 'key'
           ? relationship.columns
           : []

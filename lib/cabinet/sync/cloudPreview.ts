@@ -66,7 +66,7 @@ export class CloudPreview {
     const { room, shown } = this
     try {
       const answer = await room.deps.get(shown?.revision ?? null)
-      if (room.active) await this.take(answer)
+      if (room.active) await this.handleResponse(answer)
     } catch (error) {
       if (isAccessDenied(error)) this.authorized = false
       else this.defer(retryAfterOf(error))
@@ -74,7 +74,7 @@ export class CloudPreview {
     }
   }
 
-  private async take(answer: Fields) {
+  private async handleResponse(answer: Fields) {
     const { status, retry_after_seconds: wait } = answer
     if (status === 'disabled') return this.leave('preview_paused')
     if (status === 'update_required') return this.leave('preview_invalid')

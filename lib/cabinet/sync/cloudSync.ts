@@ -132,7 +132,7 @@ export class CloudSync {
     room.requiresHead = false
     this.failures = 0
     this.conflictReported = false
-    await room.alone(async () => {
+    await room.runExclusive(async () => {
       const { pending, conflict } = room.workspace
       if (conflictReported) await this.createConflict(found)
       else if (status !== 'unchanged' && (!pending || conflict)) await this.adopt(found)

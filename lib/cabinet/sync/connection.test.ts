@@ -55,7 +55,7 @@ function connect(answers: Record<string, (message: Message) => Answer> = {}) {
       if (answer) later(() => tell({ ...(requestId && { requestId }), ...answer }))
       return true
     },
-    tell: (change) => (state = { ...state, ...change }),
+    onChange: (change) => (state = { ...state, ...change }),
   })
   const tell = (fields: object) => {
     const { nonce } = asked[0]!

@@ -39,7 +39,7 @@ test('edits are saved to the cloud after a pause, and reach the next device', as
     await pass(2_000)
   }
   expect(device.view?.status).toBe('pending')
-  expect(device.page.unsafe).toBeUndefined()
+  expect(device.page.unconfirmed).toBeUndefined()
   expect(cloud.rooms).toHaveLength(0)
   await pass(3_100)
   expect(cloud.rooms.map(nameOf)).toEqual([3])

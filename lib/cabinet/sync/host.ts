@@ -61,7 +61,7 @@ export function useCabinetSyncHost(
         memberUid,
         isSignedIn: operation.isCurrent,
         send,
-        tell: (change) => {
+        onChange: (change) => {
           if (connection.current === next) setState((before) => ({ ...before, ...change }))
         },
       })

@@ -3,9 +3,9 @@ import type { Reply } from '@/lib/core/backend/writes'
 import type { AppLocale } from '@/lib/core/texts/i18n'
 
 /** Whether the backend has the columns of translated names; undefined while this is unknown. */
-let present: boolean | undefined
+let hasI18nColumns: boolean | undefined
 
-export const i18nColumnsState = () => present
+export const i18nColumnsState = () => hasI18nColumns
 
 /**
  * Runs a read with its translated columns, or without them once the backend turned out
@@ -16,15 +16,15 @@ export const i18nColumnsState = () => present
 export async function queryWithI18nFallback<Result extends Reply>(
   build: (withTranslations: boolean) => PromiseLike<Result>,
 ): Promise<Result> {
-  if (present === false) return build(false)
+  if (hasI18nColumns === false) return build(false)
   const reply = await build(true)
   if (!reply.error) {
     // A parallel read may have found out meanwhile that the columns are missing.
-    present ??= true
+    hasI18nColumns ??= true
     return reply
   }
   if (!isMissingColumnError(reply.error)) return reply
-  present = false
+  hasI18nColumns = false
   return build(false)
 }
 

@@ -4,7 +4,7 @@ import { UserFacingError } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
 /** Returns a key to compare values by. Texts are trimmed, as they are when they are stored. */
-const said = (value: unknown) => hashKey([typeof value === 'string' ? value.trim() : value])
+const valueKey = (value: unknown) => hashKey([typeof value === 'string' ? value.trim() : value])
 
 /**
  * Throws if changes would overwrite something that was changed elsewhere while the form was open.
@@ -18,7 +18,7 @@ export function assertNoConflict<Content extends object>(
 ): void {
   const isNews = (key: keyof Content) =>
     ![changes, ...known].some(
-      (content) => key in content && said(content[key]) === said(stored[key]),
+      (content) => key in content && valueKey(content[key]) === valueKey(stored[key]),
     )
   if ((Object.keys(changes) as (keyof Content)[]).some(isNews)) {
     known.push(stored)

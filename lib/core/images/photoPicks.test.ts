@@ -44,9 +44,9 @@ function openForm() {
 test('two picks before the form renders neither overfill it nor repeat a photo', () => {
   const form = openForm()
   act(() => {
-    form.current.picks.take([photo('a')], 'figure')
-    form.current.picks.take([photo('a'), photo('b'), photo('c')], 'figure')
-    form.current.picks.take([photo('a')], 'stand')
+    form.current.picks.addPhotos([photo('a')], 'figure')
+    form.current.picks.addPhotos([photo('a'), photo('b'), photo('c')], 'figure')
+    form.current.picks.addPhotos([photo('a')], 'stand')
   })
   expect(idsOf(form.current.items.figure!)).toEqual(['stored', 'a', 'b'])
   expect(idsOf(form.current.items.stand!)).toEqual(['a'])
@@ -56,14 +56,14 @@ test('two picks before the form renders neither overfill it nor repeat a photo',
 test('photos for an item that was removed meanwhile are dropped', () => {
   const form = openForm()
   act(() => form.current.remove('stand'))
-  act(() => form.current.picks.take([photo('a')], 'stand'))
+  act(() => form.current.picks.addPhotos([photo('a')], 'stand'))
   expect(form.current.items).toEqual({ figure: [{ path: 'stored.jpg', width: 4 }] })
 })
 
 test('a full form opens no picker', () => {
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   const form = openForm()
-  act(() => form.current.picks.take([photo('a'), photo('b')], 'figure'))
+  act(() => form.current.picks.addPhotos([photo('a'), photo('b')], 'figure'))
   act(() => form.current.picks.pick('figure'))
   expect(alert).not.toHaveBeenCalled()
   act(() => form.current.picks.pick('stand'))

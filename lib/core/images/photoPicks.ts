@@ -45,7 +45,7 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
   }
 
   /** Adds photos from another source, for instance a share, by the same rules. */
-  function take(photos: readonly PickedImage[], target: Target) {
+  function addPhotos(photos: readonly PickedImage[], target: Target) {
     pickDedupe(
       photos,
       () => listOf(target) ?? [],
@@ -71,14 +71,14 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
       max: room,
       offersCamera: true,
       isCurrent: isShown,
-      onPicked: (photos) => take(photos, target),
+      onPicked: (photos) => addPhotos(photos, target),
       onClose: () => {
         isOpen.current = false
       },
     })
   }
 
-  return { pick, take, picking, blockIfPicking }
+  return { pick, addPhotos, picking, blockIfPicking }
 }
 
 interface PhotoRequest {
