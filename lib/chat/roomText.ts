@@ -26,7 +26,7 @@ export interface RoomText {
   replyTo: ChatMessage | null
   outgoing: Outgoing | null
   /** True once the stored draft is loaded. Before that, it must not be overwritten. */
-  hasDraft: boolean
+  isDraftLoaded: boolean
 }
 
 const EMPTY_TEXT: RoomText = {
@@ -35,7 +35,7 @@ const EMPTY_TEXT: RoomText = {
   editing: null,
   replyTo: null,
   outgoing: null,
-  hasDraft: false,
+  isDraftLoaded: false,
 }
 
 type Step = (text: RoomText) => RoomText
@@ -143,12 +143,12 @@ const draftRead =
   (draft: ChatDraft | null): Step =>
   (text) => {
     if (!draft || text.input.trim() || text.editing || text.outgoing) {
-      return { ...text, hasDraft: true }
+      return { ...text, isDraftLoaded: true }
     }
     const { sending } = draft
     return {
       ...text,
-      hasDraft: true,
+      isDraftLoaded: true,
       input: draft.text,
       outgoing: sending ? { ...sending, replyTo: null, isRestored: true } : null,
     }
@@ -194,7 +194,7 @@ function saveText(conversationId: string): void {
   saves.delete(conversationId)
   const uid = memberId()
   const text = useTexts.getState()[conversationId]
-  if (!uid || !text?.hasDraft) return
+  if (!uid || !text?.isDraftLoaded) return
   inOrder(`chat draft ${conversationId}`, () =>
     saveChatDraft(uid, conversationId, draftToPersist(text)),
   ).catch((error: unknown) => reportBackgroundFailure(error, '[chat] draft not saved', 'warning'))
@@ -204,7 +204,7 @@ function saveText(conversationId: string): void {
 export async function openText(conversationId: string, words?: string): Promise<void> {
   if (words) changeText(conversationId, typed(words))
   const uid = memberId()
-  if (!uid || roomText(conversationId).hasDraft) return
+  if (!uid || roomText(conversationId).isDraftLoaded) return
   const draft = await loadChatDraft(uid, conversationId)
   if (memberId() === uid) changeText(conversationId, draftRead(draft))
 }

@@ -6,6 +6,7 @@ import type { Fields } from '@/lib/cabinet/model/ownKeys'
 export interface CabinetHead {
   revision: string
   payload_hash?: unknown
+  /** When this version was stored in the cloud. */
   updated_at?: unknown
 }
 

@@ -70,6 +70,7 @@ export interface CabinetWorkspace {
   /** The recovery copy: a room that would otherwise be lost. The member can bring it back. */
   recovered?: B1Payload
   lastLocalChangeId?: string
+  /** When this device last prepared a write, even if it never arrived. Spaces out the writes. */
   lastWriteAt?: number
 }
 

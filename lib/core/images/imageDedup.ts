@@ -64,7 +64,7 @@ export function dropDuplicateImagesSync<Picked extends ComparableImage>(
 }
 
 interface Hashes {
-  /** Resolves to null if the file can't be hashed, or not in time. */
+  /** Resolves to null if the file has no known size, is too large, or isn't hashed in time. */
   of: (image: ComparableImage) => Promise<string | null>
   end: () => void
 }
