@@ -226,7 +226,7 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
       client
         .from('wanted_posts')
         .select(
-          'id, requester_id, title, budget, status, created_at, catalog_items(id, name, brand, series), profiles!wanted_posts_requester_id_fkey(username, display_name, avatar_url)',
+          'id, requester_id, catalog_item_id, title, budget, trade_methods, meetup_area, status, created_at, catalog_items(id, name, brand, series), profiles!wanted_posts_requester_id_fkey(username, display_name, avatar_url)',
         )
         .eq('status', 'open')
         .order('created_at', { ascending: false })

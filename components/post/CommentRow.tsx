@@ -41,7 +41,7 @@ export function CommentRow(props: CommentRowProps) {
   const { comment, currentUid, now, expanded, deletePending, actions } = props
   const { t } = useTranslation('post')
   const { id, author_id, profiles, body, image_path, isReply, replyCount } = comment
-  const isOwn = author_id === currentUid
+  const isOwnComment = author_id === currentUid
   return (
     <View className={`flex-row gap-2.5 py-2.5 pr-4 ${isReply ? 'pl-12' : 'pl-4'}`}>
       <Pressable
@@ -65,10 +65,10 @@ export function CommentRow(props: CommentRowProps) {
         {!!image_path && <Photo comment={comment} onPress={() => actions.onOpenImage(comment)} />}
         <View className="flex-row gap-4">
           <TextButton label={t('comments.reply')} onPress={() => actions.onReply(comment)} />
-          {isOwn && !!body && !image_path && (
+          {isOwnComment && !!body && !image_path && (
             <TextButton label={t('comments.edit')} onPress={() => actions.onEdit(comment)} />
           )}
-          {isOwn ? (
+          {isOwnComment ? (
             <TextButton
               label={t('deleteLabel')}
               disabled={deletePending}
