@@ -39,7 +39,10 @@ async function waitForFirstOf(page: Page, answer: Pick<APIResponse, 'json'>) {
   }, `@${data.profiles.username}`)
 }
 
-/** Opens another tab, and waits until the earlier list is gone: a tap could still hit its cards. */
+/**
+ * Opens a tab that isn't open yet, and waits until the earlier list is gone: a tap could still hit
+ * its cards.
+ */
 async function openTab(page: Page, name: string) {
   const earlier = (await likeButton(page).elementHandle())!
   await tab(page, name).click()

@@ -62,7 +62,10 @@ interface PostReorderModalProps {
   extraHint?: string
 }
 
-/** Puts some of the items in an order of their own, above the others. */
+/**
+ * Puts some of the items in an order of their own, above the others. (`PostTemplatesPage` is an
+ * example of a list that is sorted as a whole.)
+ */
 export function PostReorderModal({
   visible,
   items,

@@ -16,7 +16,7 @@ import { PostLabels } from '@/components/post/PostLabels'
 import { PostPreview } from '@/components/post/PostPreview'
 import { VideoLinks } from '@/components/post/VideoLinks'
 import { useGuestMode } from '@/lib/core/session/session'
-import { useDeletePost } from '@/lib/post/postDetail'
+import { useDeletePost } from '@/lib/post/postDeletion'
 import {
   decideAfterDeleteFromEdit,
   useEditedPost,

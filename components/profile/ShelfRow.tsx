@@ -72,7 +72,7 @@ export function ShelfRow({ shelf, isMe, onOpenPost }: ShelfRowProps) {
             icon="ellipsis-horizontal"
             iconSize={20}
             iconClassName="text-muted"
-            label={`${t('view.shelf.rename')}, ${name}`}
+            label={[t('view.shelf.rename'), t('view.shelf.delete'), name].join(', ')}
             onPress={showMenu}
           />
         )}

@@ -35,7 +35,10 @@ export const reconnect = () => {
   globalThis.fetch = connected
 }
 
-/** Until `reconnect()`, requests to some URLs fail: before they arrive, or on the way back. */
+/**
+ * Until `reconnect()`, requests to some URLs fail, also the test's own: before they arrive, or on
+ * the way back.
+ */
 export function failRequests(...cuts: (readonly [address: string, at: 'request' | 'reply'])[]) {
   globalThis.fetch = async (input, init) => {
     const at = cuts.find(([address]) => String(input).includes(address))?.[1]

@@ -97,7 +97,7 @@ function computeCollectionStats(rows: readonly StatsRow[]): CollectionStatsRecor
 export const percentOf = (count: number, total: number): number =>
   total ? Math.round((count / total) * 100) : 0
 
-/** The backend returns at most 1000 rows per request. */
+/** A collection may have more rows than one response can hold. */
 const PAGES = keyset('created_at', 'id', 1000, { ascending: true })
 
 async function fetchStatsRows(

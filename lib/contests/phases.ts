@@ -69,7 +69,7 @@ export function contestWhen(contest: Schedule) {
   return moment?.[1] && stamp(moment[1], 'MM.DD') ? { key: moment[0], at: moment[1] } : null
 }
 
-/** The note below a contest in the hub: its text key and the values to insert. */
+/** The note in a contest's row: text key and values. The large card shows `contestWhen` instead. */
 export function contestNote(contest: Schedule & Pick<ContestRecord, 'max_votes_per_user'>) {
   const time = (at: string | null) => stamp(at, 'MM.DD HH:mm')
   const note = (key: NoteKey, at = '', count = 0) => ({ key, at, count })
@@ -173,7 +173,7 @@ export const scheduleBlocks = (contest: Schedule) =>
     } as const,
   ].filter((block) => block.text)
 
-/** The length of the voting phase in days and hours; null if it rounds to 0 hours. */
+/** The planned length of the voting phase in days and hours; null if it rounds to 0 hours. */
 export function votingLength(seconds: number | null): { days: number; hours: number } | null {
   const hours = Math.round((seconds ?? 0) / 3600)
   return hours < 1 ? null : { days: Math.floor(hours / 24), hours: hours % 24 }

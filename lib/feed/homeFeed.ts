@@ -19,6 +19,7 @@ export type FeedTabName = FeedTab | 'latest'
 /** Which posts the home feed shows. The latest tab is the explore tab, sorted by time. */
 export function useFeedView() {
   const { isGuestReader } = useGuestMode()
+  // `prefetchOpeningFeed` loads this tab while the app starts.
   const [tab, setTab] = useState<FeedTab>('explore')
   const [sort, setSort] = useState<FeedSort>('random')
   const [latestSort, setLatestSort] = useState<LatestSort>('newest')

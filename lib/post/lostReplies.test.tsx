@@ -12,7 +12,7 @@ import { useSessionStore } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import { useCommentComposer } from '@/lib/post/commentComposer'
 import { useComments, type DisplayComment } from '@/lib/post/comments'
-import { useDeletePost } from '@/lib/post/postDetail'
+import { useDeletePost } from '@/lib/post/postDeletion'
 import { useCreateShelf, usePostShelves } from '@/lib/post/shelves'
 import { addPost, newMember, type Member } from '@/supabase/tests/members'
 

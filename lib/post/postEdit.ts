@@ -1,9 +1,9 @@
+import { postEditKey } from '@/lib/post/postCache'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
 import { supabase } from '@/lib/core/backend/supabase'
 import { postVideoUrl, type LinkedVideo } from '@/lib/core/media/postVideos'
-import { postEditKey } from '@/lib/post/postDetail'
 import { usePostLabels } from '@/lib/post/postLabels'
 import { storedPhoto, usePostMedia } from '@/lib/post/postMedia'
 import type { PostImageRecord } from '@/lib/post/postRecords'

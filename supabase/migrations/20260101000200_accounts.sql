@@ -185,7 +185,8 @@ begin
   values (auth.uid(), p_kind, date_trunc('minute', now()))
   on conflict (user_id, kind, minute) do update set n = counted.n + 1
   returning n into v_writes;
-  -- Writes per minute. Those that take only a tap or two have higher limits.
+  -- Writes per minute. Those that take only a tap or two have higher limits; `pin` covers every
+  -- choice and order of pinned things.
   if v_writes > (case
     when p_kind = 'like' then 120
     when p_kind in (
