@@ -57,7 +57,7 @@ const PAGE_SIZE = 30
 
 type Failure = { code?: string; message?: string } | null
 
-/** Whether the backend is so old that it lacks the collection's database functions. */
+/** Whether the backend is too old: it lacks a function of the collection, or an argument of one. */
 const collectionUnavailable = (error: Failure): boolean =>
   error?.code === 'PGRST202' ||
   (error?.code === '42883' && !!error.message?.includes('get_my_collection'))

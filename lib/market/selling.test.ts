@@ -216,6 +216,7 @@ test('a refused batch leaves no photos behind', async () => {
   expect(await photosOf(seller)).toEqual([])
 })
 
+/** Publishes a listing. The seller may do so ten times a minute. */
 const offered = async () => {
   await formSender(LISTINGS).send(form(item('Knight', '500', 2)), seller.id)
   return (await onSale())[0]!

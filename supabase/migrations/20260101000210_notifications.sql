@@ -51,9 +51,10 @@ create policy own_insert on public.notification_preferences for insert to authen
 create policy own_update on public.notification_preferences for update to authenticated
   using (user_id = (select auth.uid())) with check (user_id = (select auth.uid()));
 
--- A device belongs to one member at a time. No two-factor authentication is required here: members
--- can sign out before they complete it, and a token that stays would send their push messages to
--- the next member on the phone.
+-- The devices that get push messages. The app writes its row again at every start. A device belongs
+-- to one member at a time. No two-factor authentication is required here: members can sign out
+-- before they complete it, and a token that stays would send their push messages to the next member
+-- on the phone.
 create table public.push_tokens (
   expo_push_token text primary key check (char_length(expo_push_token) <= 200),
   user_id uuid not null references public.profiles (id) on delete cascade,

@@ -26,6 +26,7 @@ create index on public.conversations (owner_id);
 create index on public.conversations (featured desc, member_count desc, id)
   where type = 'group' and visibility = 'public';
 
+-- All members of a conversation can read these columns.
 create table public.conversation_members (
   conversation_id uuid not null references public.conversations (id) on delete cascade,
   user_id uuid not null references public.profiles (id) on delete cascade,

@@ -1,7 +1,11 @@
 /**
  * The types and value ranges that a synced layout may contain. They are not derived from the layout
  * model, because stored layouts and other devices rely on them: a new cabinet, part, piece of
- * furniture or room only syncs once it is added here. Items with pictures never sync.
+ * furniture or room only syncs once it is added here. Items with pictures never sync. New fields also
+ * need a rule in `payloadRules.ts`.
+ *
+ * An app that doesn't know a type refuses every room that contains it. So the designer page may offer
+ * a new type only after members have updated the app.
  */
 
 interface PartRules {

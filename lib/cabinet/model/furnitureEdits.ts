@@ -60,7 +60,7 @@ function replace(
 /** The distance that a resized item keeps from walls, in metres. */
 const GAP = 0.005
 
-/** A picture item with new sides, moved inwards where it would reach past its wall. */
+/** Resizes a picture item around its middle, and moves it inwards if it would reach past its wall. */
 function resizedOnWall(item: LayoutFurniture, w: number, h: number) {
   const { halfW, height } = wallSpan(item.wall)
   const middle = (item.y ?? 0) + (item.h ?? 0) / 2

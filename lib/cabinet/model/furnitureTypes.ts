@@ -23,6 +23,7 @@ export interface FurnitureType {
   seed?: number
 }
 
+// Stored rooms rely on these ids and kinds: add types, but never change the kind of one.
 const TYPES = {
   bed: { name: '雙人床', kind: 'floor', cat: 'bed', w: 1.44, d: 2.06, h: 0.92 },
   nightstand: { name: '床頭櫃', kind: 'floor', cat: 'other', w: 0.42, d: 0.43, h: 0.5, top: 0.5 },
