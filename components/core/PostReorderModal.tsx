@@ -46,7 +46,7 @@ interface ReorderWords {
 
 interface PostReorderModalProps {
   visible: boolean
-  /** Undefined while loading. Once the first items are there, later changes are ignored. */
+  /** Undefined while loading. Once loaded, changes are ignored until the modal opens again. */
   items: readonly ReorderItem[] | undefined
   /** The query that loads the items, to offer a retry when it fails. */
   query?: Pick<UseQueryResult, 'data' | 'errorUpdateCount' | 'isPaused' | 'isFetching' | 'refetch'>

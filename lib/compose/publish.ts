@@ -158,7 +158,7 @@ async function sendPost(attempt: PublishAttempt): Promise<PublishOutcome | Creat
   }
 }
 
-/** Returns the outcome `ask` if the same content may be published already, else null. */
+/** Returns the outcome `maybePublished` if the same content may be published already, else null. */
 async function findPossibleDuplicate(
   { operation: { userId, isCurrent }, uncertain, confirmed }: PublishAttempt,
   fingerprint: string,

@@ -43,7 +43,7 @@ const PALETTES = {
 export type ContestPalette = Record<keyof (typeof PALETTES)['light'], string>
 
 /**
- * The colours of generated covers: background, band with the monogram, disc. `fallbackTone` relies
+ * The colours of generated covers: background, band and monogram, disc. `fallbackTone` relies
  * on the order of the tones.
  */
 const TONES = {

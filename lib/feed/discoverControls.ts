@@ -46,7 +46,7 @@ export function useDiscoverControls() {
 
   const update = (changes: Partial<DiscoverState>) =>
     setState((current) => ({ ...current, ...changes }))
-  /** Changes the state for a control, and ends the filter that the route has set. */
+  /** Changes the state for a control, and releases the filter that the route has set. */
   const control = (changes: Partial<DiscoverState>) =>
     setState((current) => ({ ...releaseEntry(current), ...changes }))
 

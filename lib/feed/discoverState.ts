@@ -25,7 +25,7 @@ export interface DiscoverState {
   /** The part of the route that was applied last. */
   appliedEntryKey: string | undefined
   appliedPick: string | undefined
-  /** True while the filter that the route has set applies: until a control is used. */
+  /** True from when the route sets a filter until a control is used. The filter may stay longer. */
   entryActive: boolean
   entryQuery: string | undefined
   /** The category that the route asks for, while the list of categories is still loading. */
@@ -103,7 +103,10 @@ const chosen = (cat: string | null, filterSource: DiscoverState['filterSource'])
   filterSeq: ++lastFilterSeq,
 })
 
-/** Applies new parameters of the route. Returns the same object if there are none. */
+/**
+ * Applies new parameters of the route, and the category that they ask for once the categories are
+ * loaded. Returns the same object if nothing changes.
+ */
 export function applyEntry(
   state: DiscoverState,
   entry: RouteEntry,
@@ -155,7 +158,10 @@ export function paramsToRemove(
   })
 }
 
-/** Ends the filter that the route has set, as every control does. */
+/**
+ * Called by every control: the filter that the route has set stays, but is the reader's own from
+ * then on. A category that is still loading is dropped.
+ */
 export const releaseEntry = (state: DiscoverState): DiscoverState => ({
   ...state,
   entryActive: false,

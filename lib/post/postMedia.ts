@@ -46,7 +46,7 @@ interface PostMediaOptions {
   /** What the form holds when it opens. */
   imgs?: readonly PostPhoto[]
   vids?: readonly LinkedVideo[]
-  /** How to tell the member why a video link isn't accepted. */
+  /** How to tell the member that a video is a duplicate or one too many. */
   notices?: 'toast' | 'alert'
 }
 

@@ -101,7 +101,7 @@ async function confirmContestEdit(decision: ContestEditDecision): Promise<boolea
 /** What an open form knows of its post. */
 interface EditMemory {
   history: [...FormHistory]
-  /** Versions of the post that the author has seen or sent. Only these may be overwritten. */
+  /** Versions that the author has seen, sent or been warned of. Only these may be overwritten. */
   seen: Partial<PostContent>[]
   /** New photos that are already uploaded, by their local URI. */
   uploaded: Map<string, UploadedImageRecord>

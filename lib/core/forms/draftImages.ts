@@ -67,7 +67,7 @@ export function gcDraftImages(
 
 const POST_COPY = /^post_\d+_\d+\.[a-z0-9]+$/i
 
-/** Deletes the copies that belonged to a published draft, except those in `keepUris`. */
+/** Deletes the copies that belonged to a deleted post draft, except those in `keepUris`. */
 export function clearPostDraftImageFiles(
   owner: DraftOwner,
   uris: readonly string[],

@@ -7,7 +7,7 @@ const GUARD_MS = 500
 /** `dismissTo` goes back to a screen that is already open, instead of opening it once more. */
 type Method = 'push' | 'navigate' | 'dismissTo'
 
-/** The time of the last navigation in the whole app: a tap right after it, anywhere, is a slip. */
+/** When any screen last navigated through `useGuardedPush`. A tap right after that is a slip. */
 let lastNavigation = 0
 
 /**
