@@ -54,7 +54,7 @@ export function Compose() {
   const screen = useComposeScreen()
   const { uid, composeForm, templates, publishing, isTakingItem } = screen
   const { form, media, labels, change } = composeForm
-  const { isPublishing } = publishing
+  const { isPublishing, isNextPostWaiting } = publishing
   const isBusy = isPublishing || isTakingItem
 
   return (
@@ -81,13 +81,13 @@ export function Compose() {
           <TemplateBar state={templates} disabled={isBusy} />
           <PhotoGrid
             quickShot
-            arrangeable
+            arrangeable={!isNextPostWaiting}
             media={media}
             hint={t('images.hint', { max: MAX_IMAGES, selected: form.imgs.length })}
             scrollableRef={page}
             disabled={isPublishing}
           />
-          <VideoLinks removable media={media} disabled={isPublishing} />
+          <VideoLinks media={media} disabled={isPublishing} removable={!isNextPostWaiting} />
           <CaptionField
             suggestsMembers
             labels={labels}
