@@ -8,7 +8,7 @@ interface IntroCardProps {
   onClose: () => void
 }
 
-/** Introduces the designer to members who open it for the first time. */
+/** Introduces the designer, until somebody has closed this card on the device. */
 export function IntroCard({ syncs, onClose }: IntroCardProps) {
   const { t } = useTranslation('collection')
   return (

@@ -63,7 +63,7 @@ export function EntryTile({ width, ...area }: EntryTileProps) {
 
 interface VoteAreaProps {
   entry: ContestEntry
-  /** The reader's own votes; undefined for guests, while loading, and outside the voting phase. */
+  /** The reader's own votes; undefined for guests, until loaded, and outside the voting phase. */
   votes: ContestVotesRecord | undefined
   /** Whether the reader is a guest during the voting phase. */
   isGuestVoting: boolean

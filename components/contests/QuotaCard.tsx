@@ -22,7 +22,7 @@ export function QuotaCard({ votes, onMine }: QuotaCardProps) {
   const { c } = useContestColors()
   const { max_votes: max, remaining } = votes
   const used = usedVotes(votes)
-  // On the screen that lists the votes, the card is only a summary once voting is over.
+  // On the screen that lists the votes, the card is only a summary if the member can't vote.
   const isClosed = !onMine && !votes.can_vote
   const bars = max > 0 && max <= BARS_MAX ? Array.from({ length: max }, (_, bar) => bar) : []
   return (

@@ -3,7 +3,10 @@ import { useEffect, useState } from 'react'
 
 const CABINET_LAB_INTRO_KEY = 'cabinetLab:introSeen:v1'
 
-/** Whether the member has closed the designer's introduction; undefined while storage is read. */
+/**
+ * Whether any member has closed the designer's introduction on this device; undefined while storage
+ * is read.
+ */
 export function useIntroSeen(): [isSeen: boolean | undefined, markSeen: () => void] {
   const [isSeen, setIsSeen] = useState<boolean>()
   useEffect(() => {

@@ -41,7 +41,7 @@ function toEligible({ id, caption, post_images: [first] }: PostRow): EligiblePos
   }
 }
 
-/** The member's public posts, newest first. The backend checks all other conditions. */
+/** The member's public posts with pictures, newest first. The backend checks other conditions. */
 export const eligiblePostsQuery = (uid: string) =>
   infiniteQueryOptions({
     ...keysetQuery(postLists.forContests(uid), PAGES, () =>

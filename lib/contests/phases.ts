@@ -40,7 +40,7 @@ const votingStart = (contest: Schedule) =>
 
 const yearOf = (at: string) => new Date(at).getFullYear()
 
-/** The dates from the start of submissions to the results. */
+/** The dates from the start of submissions to the results, or else to the latest known date. */
 export function contestPeriod(contest: Schedule): string {
   const start = contest.submission_start_at
   const from = stamp(start, 'YYYY.MM.DD')
@@ -53,7 +53,7 @@ export function contestPeriod(contest: Schedule): string {
   return `${from} — ${stamp(end, yearOf(start) === yearOf(end) ? 'MM.DD' : 'YYYY.MM.DD')}`
 }
 
-/** The next date of a contest, with the key of its label in the timeline. */
+/** The next date of a contest, or that of its published results, with the key of its label. */
 export function contestWhen(contest: Schedule) {
   const moments = {
     submission: ['submissionEnd', contest.submission_end_at],

@@ -47,7 +47,7 @@ const sized = (fontSize: number) => ({
   lineHeight: Math.round(fontSize * LINE_HEIGHT),
 })
 
-/** The largest font size at which no word of the title is broken. */
+/** The largest font size at which no word of the title is broken, but at least `MIN`. */
 function wordSize(title: string, width: number): number {
   const longest = Math.max(...simulateLines(title, 1, 0))
   return Math.max(MIN, Math.min(MAX, Math.floor(width / (longest * WORD_MARGIN))))

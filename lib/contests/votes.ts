@@ -24,7 +24,7 @@ export interface ContestVotesRecord {
   max_votes: number
   remaining: number
   can_vote: boolean
-  /** Whether the votes were deleted, as happens some time after a contest. */
+  /** Whether the voters' names were deleted some time after the contest, which empties `votes`. */
   history_cleared: boolean
   votes: ContestVoteRecord[]
 }

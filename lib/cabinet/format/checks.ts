@@ -2,7 +2,7 @@ import { isRecord, own, type Fields } from '@/lib/cabinet/model/ownKeys'
 
 /** Limit for a payload's JSON, both in characters and in UTF-8 bytes. */
 export const MAX_PAYLOAD_BYTES = 131_072
-/** Limit for one message between app and page, both in characters and in UTF-8 bytes. */
+/** Limit for one sync message between app and page, both in characters and in UTF-8 bytes. */
 export const MAX_BRIDGE_BYTES = 262_144
 
 type FormatFault = 'invalid_layout' | 'capacity_exceeded' | 'unsupported_layout'

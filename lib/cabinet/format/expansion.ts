@@ -75,7 +75,7 @@ const expandLook = (environment: B1Environment, walls: Walls): RoomLook => ({
   lampInstances: environment.lampInstances && validateLampInstances(environment.lampInstances),
 })
 
-/** Returns the payload's room with all default values filled in. */
+/** Returns the payload's room, with the default values that the layout model doesn't leave out. */
 export const expand = (payload: B1Payload, walls: Walls): FurnishedRoom => ({
   layout: expandLayout(payload.layout, walls),
   environment: expandLook(payload.environment, walls),

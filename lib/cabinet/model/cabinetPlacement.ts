@@ -19,7 +19,7 @@ import { FINISHES } from '@/lib/cabinet/model/surfaces'
 import { firstBlock } from '@/lib/cabinet/model/wallCells'
 import { obstaclesOf } from '@/lib/cabinet/model/wallFrames'
 
-/** Checks a cabinet for collisions with the roof, other cabinets, the structure and furniture. */
+/** Checks a cabinet for collisions with the roof, other cabinets, room obstacles and furniture. */
 function collision(
   layout: CabinetLayout,
   type: CabinetTypeId,

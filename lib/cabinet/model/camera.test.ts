@@ -45,7 +45,7 @@ test('the walk area keeps its margin, and points outside are moved into it', () 
   }
 })
 
-test('the ceiling’s height depends on beams, storeys and the roof', () => {
+test('the ceiling’s height depends on beams and storeys', () => {
   enter()
   expect([ceilingAt(0, 2), cameraMaxY(0, 2, 0.4)]).toEqual([2.5, 2.3])
   enter('pillar')

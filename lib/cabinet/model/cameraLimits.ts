@@ -8,7 +8,10 @@ import { wallDirToWorld, wallToWorld } from '@/lib/cabinet/model/wallFrames'
 /** Distance between the samples of a camera's path, in metres. */
 const SAMPLE = 0.02
 
-/** How far a camera may go from a point on a wall before it meets a beam or the ceiling. */
+/**
+ * How far a camera may go from a point on a wall before it meets a beam or the ceiling. Infinite
+ * where there are no beams: the ceiling isn't checked then.
+ */
 export function cameraCeilLimit(
   wall: string,
   x: number,

@@ -11,7 +11,7 @@ export interface CameraView {
   dy: number
 }
 
-/** Where on the floor the camera stands to look at a point of a wall from a distance. */
+/** Where the camera stands, in the wall's frame, to look at a point of a wall from a distance. */
 export function cameraPlanPos(
   wall: string,
   x: number,

@@ -13,8 +13,8 @@ import {
 import type { RoomWall } from '@/lib/cabinet/model/roomWalls'
 
 /**
- * The model works in one room at a time. Every operation on a layout enters that layout's room
- * first; a side task in another room runs within `inRoom`.
+ * The model works in one room at a time. Rules and edits of a layout enter its room first; geometry
+ * such as furnitureBox() uses the current one. A side task in another room runs within `inRoom`.
  */
 interface RoomState extends RoomRules {
   def: RoomDef

@@ -62,7 +62,7 @@ export function normBlocked(blocked: BlockedInput = []): BlockedMap {
 const sameCells = (a: BlockedCell, b: BlockedCell) =>
   a.c0 === b.c0 && a.c1 === b.c1 && a.r0 === b.r0 && a.r1 === b.r1
 
-/** Whether the blocked cells include all cells that a curtain blocks. */
+/** Whether the blocked cells include all cells that a curtain blocks; false if it blocks none. */
 function coversCurtain(blocked: BlockedMap): boolean {
   const strips = Object.entries(currentRules().curtainBlocks).flatMap(([wall, blocks]) =>
     blocks.map((block) => ({ wall, block })),

@@ -58,7 +58,7 @@ export function furnDims(item: FurnitureTypeId | Item): { w: number; d: number; 
     : { w: sized(item.w, w), d: sized(item.d, d), h }
 }
 
-/** Half the width and depth of an item's bounding box on the floor, after its rotation. */
+/** Half the width and depth of an item's bounding box on the floor, after a rotation by `rot`. */
 export function furnitureFootprint(item: FurnitureTypeId | Item, rot = 0) {
   const { round } = FURNITURE_TYPES[typeof item === 'string' ? item : item.type]
   return turnedHalves(furnDims(item), round ? 0 : rot)

@@ -45,7 +45,7 @@ import { isRecord, own, type Fields } from '@/lib/cabinet/model/ownKeys'
 import type { BlockedCell } from '@/lib/cabinet/model/wallBlocks'
 import { obstaclesOf } from '@/lib/cabinet/model/wallFrames'
 
-/** Ids of uploaded pictures. */
+/** Ids of the member's own pictures, which stay on the device. */
 export const ASSET_RE = /^[A-Za-z0-9_-]{1,64}$/
 
 export const isAssetId = (value: unknown): value is string =>
@@ -151,7 +151,7 @@ function canStand(
   return true
 }
 
-/** Whether an item's body fits between the roof, the structure, cabinets and other items. */
+/** Whether an item's body fits between the roof, room obstacles, cabinets and other items. */
 function canFit(
   layout: CabinetLayout,
   others: readonly LayoutFurniture[],

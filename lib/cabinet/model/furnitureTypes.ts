@@ -11,10 +11,10 @@ export interface FurnitureType {
   h: number
   /** Height of the surface on which "top" items stand. */
   top?: number
-  /** The footprint stays the same when the item is rotated. */
+  /** Has a round footprint, and can't be rotated. */
   round?: true
   light?: { bulb: readonly [number, number, number] }
-  /** Shows an uploaded picture and is sized from it. */
+  /** Shows a picture of the member's own and takes its shape from it. */
   custom?: true
   frame?: true
   /** For picture items: the limits of the longer side, and its default. */

@@ -21,7 +21,7 @@ export interface SpotAim {
 export interface LayoutPart extends LightFields {
   id: string
   type: PartTypeId
-  /** 0 for the cabinet's floor, else the level of the shelf that carries the part. */
+  /** What is below the part: 0 for the cabinet's floor, else the level of the shelf. */
   surface: number
   x: number
   z: number

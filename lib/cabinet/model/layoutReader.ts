@@ -63,7 +63,7 @@ function parse(input: unknown): unknown {
   }
 }
 
-/** Ids of cabinets and parts are any short text, other ids a letter followed by word characters. */
+/** Ids of cabinets and parts are any short text, others a lowercase letter and word characters. */
 const SHORT_TEXT = /^[^]{1,32}$/
 const WORD = /^[a-z]\w{0,31}$/
 

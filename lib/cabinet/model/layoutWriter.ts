@@ -12,7 +12,7 @@ function lightKeysLast(record: Partial<Record<(typeof LIGHT_KEYS)[number], unkno
   }
 }
 
-/** The plain record that is stored and sent: a copy without an empty list of patches. */
+/** The plain record to store or to give to encodeB1(): a copy without an empty list of patches. */
 export function serialize(layout: CabinetLayout): CabinetLayout {
   const copy = JSON.parse(JSON.stringify(layout)) as CabinetLayout
   const parts = copy.cabinets.flatMap((cabinet) => cabinet.parts)

@@ -3,7 +3,7 @@ import type { CabinetLayout, LayoutPart } from '@/lib/cabinet/model/layout'
 import { aimDirCab, headCount, isAimablePart, isLightPart } from '@/lib/cabinet/model/lights'
 import { clamp, isNum } from '@/lib/cabinet/model/numbers'
 
-/** Heads that point no further apart than this count as one light. */
+/** Heads that point no further apart than this can share one light source. */
 export const SPOT_MERGE_DEG = 20
 
 /** A light source for the renderer. */

@@ -24,7 +24,7 @@ test('only spots have heads to aim', () => {
   ])
 })
 
-/** One host per rule: x0, x1, z0, z1 and height of each top. */
+/** Some hosts: x0, x1, z0, z1 and height of each top. */
 test.each([
   ['step2', [-0.15, 0.15, 0, 0.07, 0.05], [-0.15, 0.15, -0.07, 0, 0.1]],
   ['ubridge_s', [-0.06, 0.06, -0.05, 0.05, 0.076]],

@@ -97,7 +97,7 @@ function mezzanineOf({ w, d, mezz }: RoomPreset, height: number): RoomMezzanine 
   }
 }
 
-/** The walls of the tall front part, then those under the mezzanine and those standing on it. */
+/** The walls that stand on the ground floor, then those on the mezzanine. */
 function mezzanineWalls({ x1: x, z0: z, z1: d, y0, y1, top }: RoomMezzanine): RoomWall[] {
   const wall = (id: string, a: PlanPoint, b: PlanPoint, level: 'hi' | 'lo' | 'up'): RoomWall => {
     const base = level === 'up' ? y1 : 0

@@ -16,7 +16,7 @@ export interface PresetOpening {
 
 export interface RoomPreset {
   name: string
-  /** A: resizable rectangles; B: fixed plans with structure; C: shaped ceilings. */
+  /** A: resizable rectangles; B: fixed plans with columns or inner corners; C: shaped ceilings. */
   cat: 'A' | 'B' | 'C'
   /** Width, depth and height can be chosen. */
   rect?: true

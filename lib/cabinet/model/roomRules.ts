@@ -107,7 +107,7 @@ function addDoor(rules: RoomRules, wall: RoomWall, opening: RoomOpening) {
   rules.patchOps[wall.id]?.push({ x0, x1, y0: 0, y1: top, label: DOOR })
 }
 
-/** The slab, the ladder, the rail on both sides of the ladder, and the air above the ladder. */
+/** The slab, the ladder, the rail on both sides of it, and the space where one steps off it. */
 function mezzanineBoxes({ mezz }: RoomDef): WorldBox[] {
   if (!mezz) return []
   const { x0, x1, y0, y1, z0, z1, top, rail, gap, ladder } = mezz

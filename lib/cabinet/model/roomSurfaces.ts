@@ -6,7 +6,10 @@ import type { RoomWall } from '@/lib/cabinet/model/roomWalls'
 
 const SLACK = 0.000001
 
-/** The nearest point of a wall, the floor, the roof or the room's structure on a ray. */
+/**
+ * The nearest point of a wall, the floor, a pitched roof, a column or the mezzanine on a ray. Flat
+ * ceilings and beams are ignored.
+ */
 export function roomSurfaceHit(o: Triple, d: Triple): Point3 | null {
   const { walls, mezz, roof, height, poly, columns } = roomDef()
   const at = (t: number): Point3 => ({ x: o[0] + d[0] * t, y: o[1] + d[1] * t, z: o[2] + d[2] * t })

@@ -37,8 +37,9 @@ export interface RoomWall {
   normal: FloorPoint
   /** Under a pitched roof only: the shape of the top edge. */
   top?: TopProfile
-  /** In a room with a mezzanine only: the storey the wall belongs to. */
+  /** In a room with a mezzanine only: the height of the wall's base. */
   base?: number
+  /** In the tall part of such a room, under the mezzanine or on it. */
   level?: 'hi' | 'lo' | 'up'
 }
 

@@ -1,4 +1,4 @@
-/** Named looks of cabinets, walls, floors, curtains and ceiling lamps. */
+/** A named colour of cabinets, walls or curtains. */
 interface Painted {
   name: string
   color: string

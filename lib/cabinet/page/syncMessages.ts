@@ -11,7 +11,7 @@ import type { B1Payload } from '@/lib/cabinet/format/payload'
 import { isRecord, type Fields } from '@/lib/cabinet/model/ownKeys'
 
 export const CABINET_SYNC_CHANNEL = 'tandrelix.cabinet.sync'
-/** Name of the page's global function that receives the app's messages. */
+/** Name of the page's global function that receives the app's sync messages. */
 export const CABINET_SYNC_RECEIVER = '__TANDRELIX_CABINET_SYNC_RECEIVE__'
 
 /** Messages from the app to the page. The page's reply has the same `requestId`. */
@@ -142,7 +142,7 @@ function readReply(type: unknown, { requestId, ...fields }: Fields): CabinetSync
   }
 }
 
-/** Returns undefined for a malformed reason; the message is still valid. */
+/** Returns undefined for a malformed reason. All messages but `layout_applied` stay valid then. */
 const readReason = ({ reason }: Fields) =>
   typeof reason === 'string' && REASON.test(reason) ? reason : undefined
 

@@ -15,7 +15,7 @@ export type CabinetUiMessage =
   | { type: 'open_diagnostics' }
 
 const CHANNEL = 'tandrelix.cabinet.ui'
-/** Name of the page's global function that receives the app's messages. */
+/** Name of the page's global function that receives the app's messages on this channel. */
 export const CABINET_UI_RECEIVER = '__TANDRELIX_CABINET_UI_RECEIVE__'
 /** A page that embeds the designer sends this with a message port; the designer replies there. */
 export const CABINET_UI_ATTACH = 'tandrelix.cabinet.ui.attach'

@@ -126,7 +126,7 @@ test('stores the last edit that arrived before the room was open', async () => {
   connection.end()
 })
 
-test('clears the rooms of deleted accounts first, never the member’s own', async () => {
+test('clears the rooms of deleted accounts before it opens the member’s own', async () => {
   const deleted = 'a'.repeat(64)
   await AsyncStorage.setItem(cabinetDeleteReceiptKey(deleted), 'pending')
   const { asked, connection } = connect()
