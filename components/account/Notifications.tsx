@@ -24,7 +24,7 @@ const TABS = ['general', 'official'] as const
 
 const badgeOf = (count = 0) => (count > 99 ? '99+' : count ? String(count) : undefined)
 
-/** The member's notifications in two tabs: about other members, and from the platform. */
+/** The member's notifications in two tabs; `OFFICIAL_NOTIFICATION_TYPES` are on the second. */
 export function Notifications() {
   const { t } = useTranslation('notifications')
   const { tab: param } = useLocalSearchParams<{ tab?: string }>()

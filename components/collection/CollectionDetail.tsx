@@ -154,7 +154,7 @@ function Item({ item, isBusy, onOpen, onRemoved }: ItemProps) {
   )
 }
 
-/** The details that only the owner can see. */
+/** What was paid for the item and where, the condition of its box, and the owner's note. */
 function PrivateDetails({ item }: { item: CollectionItemRecord }) {
   const { t } = useTranslation('collection')
   const conditionName = useLiveText(boxConditionLabel)

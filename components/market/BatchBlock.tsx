@@ -31,7 +31,7 @@ interface BatchBlockProps {
   signIn?: () => void
 }
 
-/** The other listings of the same batch, and the price for all of them together. */
+/** The other listings of the same batch, and the price for the whole batch. */
 export function BatchBlock({ listing, signIn }: BatchBlockProps) {
   const { id, group_id: groupId, listing_groups: group } = listing
   const { t } = useTranslation('listing', { keyPrefix: 'detail' })

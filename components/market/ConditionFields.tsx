@@ -17,7 +17,7 @@ import type { ConditionValue } from '@/lib/market/condition'
 interface ConditionFieldsProps<Value> {
   value: Value
   onChange: (value: Value) => void
-  /** The condition in the words of an older listing, which had other options. */
+  /** The condition of an older listing or of a collection item, which have other options. */
   legacyHint?: string | null
 }
 

@@ -11,7 +11,6 @@ const DEAL_STATUS_PILL: Record<string, { pill: string; text: string }> = {
   cancelled: { pill: 'bg-line', text: 'text-muted' },
 }
 
-/** The status of a deal. */
 export function DealStatusPill({ status }: { status: string }) {
   const labelOf = useLiveText(dealStatusLabel)
   const look = DEAL_STATUS_PILL[status]

@@ -28,7 +28,10 @@ interface ForSaleSectionProps {
   forbidden: ReactElement
 }
 
-/** The listings of a product, the cheapest first. Hidden while there are none. */
+/**
+ * The listings of a product: the cheapest first for members, the newest first for guests. Hidden
+ * while there are none.
+ */
 export function ForSaleSection({ forbidden, ...offer }: ForSaleSectionProps) {
   const { catalogItemId, versionIds, labels } = offer
   const { t } = useTranslation('catalog', { keyPrefix: 'item' })

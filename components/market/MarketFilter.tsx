@@ -12,7 +12,7 @@ import { hexOf, labelOf } from '@/lib/core/categories/categoryStore'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { scaleLabel, SCALES } from '@/lib/core/texts/options'
 
-/** The search that all lists of the market share. Their screen keeps it when the tab changes. */
+/** The search that the tabs of `MarketBrowse` share: it stays when the tab changes. */
 export interface MarketPaneProps {
   /** The text as typed; `useSearchTerm` turns it into the search term. */
   search: string

@@ -9,7 +9,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 
 type Mfa = Pick<SupabaseClient['auth']['mfa'], 'listFactors' | 'unenroll'>
 
-/** The name under which authenticator apps list the account. */
+/** The authenticator's name in the backend, where a member can't have two of the same name. */
 const FRIENDLY_NAME = '雲櫃手記'
 
 const isFactorNotFound = (error: unknown) => codeOf(error) === 'mfa_factor_not_found'

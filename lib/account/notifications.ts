@@ -24,7 +24,7 @@ import type { PersonNames } from '@/lib/core/texts/people'
 const PAGE_SIZE = 50
 const PAGES = keyset('created_at', 'id', PAGE_SIZE)
 const PAGES_HELD = 5
-/** The most rows that the list keeps: beyond that, each older page replaces the newest one. */
+/** Beyond this number of rows, each older page but the last one replaces the newest page. */
 export const MOST_ROWS_HELD = PAGE_SIZE * PAGES_HELD
 
 const notifUnreadKey = (uid: string | undefined) => ['notif-unread', uid]

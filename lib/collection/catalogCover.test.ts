@@ -22,7 +22,7 @@ const UNFIT = [
 ]
 
 test.each([
-  ['liked more', [post('a'), post('b', { engagement: 2 })], 'b'],
+  ['more popular', [post('a'), post('b', { engagement: 2 })], 'b'],
   ['newer', [post('a'), post('b', { createdAt: '2026-02-01T00:00:00Z' })], 'b'],
   ['first by its id', [post('b'), post('a')], 'a'],
   ['first by its id if a date is invalid', [post('b'), post('a', { createdAt: '?' })], 'a'],

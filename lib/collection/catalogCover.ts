@@ -33,7 +33,7 @@ const COVER_POST_TYPES = ['photo', 'unbox', 'scene']
 const isCoverEligible = ({ cover, profileOnly, postType }: CoverCandidate): boolean =>
   !!cover.thumb && !cover.isNsfw && !profileOnly && COVER_POST_TYPES.includes(postType)
 
-/** Sorts the better cover first: the more liked post, then the newer one. */
+/** Sorts the better cover first: the post with more likes and comments, then the newer one. */
 function compareCandidates(a: CoverCandidate, b: CoverCandidate): number {
   if (a.engagement !== b.engagement) return b.engagement - a.engagement
   const newer = Date.parse(b.createdAt) - Date.parse(a.createdAt)

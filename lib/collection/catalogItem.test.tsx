@@ -34,7 +34,7 @@ afterAll(async () => {
   await backend.close()
 })
 
-/** Loses the responses to all writes until `reconnect` is called. */
+/** Loses the responses to all POST requests until `reconnect` is called. */
 function loseAnswersToWrites() {
   const { fetch: connected } = globalThis
   globalThis.fetch = async (input, init) => {

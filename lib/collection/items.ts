@@ -35,7 +35,7 @@ export interface CollectionItemRecord
   catalog_items: CatalogModel | null
 }
 
-/** What a member may change of an item. */
+/** The fields of an item that its form saves. */
 export type CollectionItemPatch = Pick<
   CollectionItemRecord,
   'status' | 'photos' | 'box_condition' | 'purchase_price' | 'purchase_channel' | 'note'
@@ -128,7 +128,7 @@ export async function getCollectionPage(
   return { items, next_cursor: next_cursor ?? null, available: true }
 }
 
-/** Like `getCollectionPage`, but reads the tables directly, without custom names and photos. */
+/** Like `getCollectionPage`, but reads the tables directly: no search, custom names or photos. */
 async function getTablePage(
   uid: string,
   status: CollectionStatus,

@@ -26,7 +26,7 @@ test.each([
   ['all are taken by others', 5, 5, 0, 0],
   ['all are taken, some by the member', 5, 5, 2, 2],
   ['more are taken than there are', 5, 7, 1, 0],
-])('the most pieces that a member may choose: %s', (_, max_qty, taken_qty, saved, cap) => {
+])('the pieces that are left for a member: %s', (_, max_qty, taken_qty, saved, cap) => {
   expect(itemCap({ max_qty, taken_qty }, saved)).toBe(cap)
 })
 

@@ -121,7 +121,7 @@ export function whatIsMissing(form: OrderForm, now: number): string | null {
   })
 }
 
-/** Whether the form is still empty, so that an import replaces nothing. */
+/** Whether no text, price or item photo was entered yet: an import then needs no confirmation. */
 export const isFormEmpty = (form: OrderForm): boolean =>
   ![form.title, form.desc, form.payNote, form.delivery].some((text) => text.trim()) &&
   !form.items.some((item) => item.title.trim() || item.price.trim() || item.image)

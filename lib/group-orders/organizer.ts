@@ -19,7 +19,7 @@ export function useViewLog(orderId: string): void {
   }, [orderId, memberUid])
 }
 
-/** How many members viewed the order, asked about it and joined, for the organizer only. */
+/** The numbers of viewers, inquiries and joiners of an order, for its organizer only. */
 export function useGroupOrderStats(orderId: string) {
   return useQuery({
     queryKey: ['group-order-stats', orderId],

@@ -38,8 +38,8 @@ export const useAuction = (id: string) =>
 
 type Timed = Pick<AuctionRecord, 'status' | 'ends_at'>
 
-// These functions take the current time from the component (`useNowUntil`). If they read the clock
-// themselves, components would not call them again as time passes.
+// Functions that need the current time get it from the component (`useNowUntil`). If they read the
+// clock themselves, components would not call them again as time passes.
 
 /** The minimum for the next bid. */
 export const minNextBid = (

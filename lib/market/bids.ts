@@ -132,7 +132,7 @@ export function useOwnBids() {
   return { query, queryKey }
 }
 
-/** Whether a bidder leads, was outbid, won or lost. */
+/** Whether a bidder leads, was outbid, won or lost, or the auction was cancelled. */
 export function bidStanding(
   auction: Pick<AuctionRecord, 'status' | 'ends_at' | 'leader_id'>,
   uid: string | null,

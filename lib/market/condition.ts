@@ -4,7 +4,7 @@ import { boxConditionLabel, DEFECTS, DISCLOSURES, tradeOptionLabel } from '@/lib
 // Older listings have one of BOX_CONDITIONS in `box_condition`, instead of `opened_state` and
 // `box_state`.
 
-/** "Opened". It doesn't tell whether the item was used, so the seller must choose a new state. */
+/** "Opened". No new state replaces it, since it doesn't tell whether the item was used. */
 export const LEGACY_OPENED = '已拆封'
 
 /** The condition and description of an item, as its seller enters them. */

@@ -6,7 +6,7 @@ type Moderated = { moderated_at?: string | null } | null | undefined
 /** Whether an administrator took it down. */
 export const isModerated = (row: Moderated): boolean => !!row?.moderated_at
 
-/** Whether its owner may edit it, change its status and open it again. */
+/** False if it was taken down: its owner can't edit it, change its status or open it again. */
 export const canSelfRestore = (row: Moderated): boolean => !isModerated(row)
 
 /** What owners read on something that was taken down. Components call it through `useLiveText`. */

@@ -29,7 +29,7 @@ const BOARD_KEY = ['wanted-board']
 const OWN_KEY = ['my-wanted']
 const wantedKey = (id: string) => ['wanted', id]
 
-/** Refetches everything that shows a wanted post, after it was published, changed or deleted. */
+/** Refetches the lists of wanted posts and one post that was published, changed or deleted. */
 export function refreshWanted(id: string) {
   void refreshQueries(BOARD_KEY, OWN_KEY, wantedKey(id))
 }
