@@ -29,7 +29,10 @@ export interface MessageListHandle {
   showNewest: () => void
 }
 
-/** A conversation, the newest message at the bottom. New messages don't move the visible ones. */
+/**
+ * A conversation, the newest message at the bottom. New messages don't move what somebody reads
+ * further up.
+ */
 export function MessageList({
   conversationId,
   messages: { rows, hasMore },

@@ -16,7 +16,7 @@ interface SuggestedFollowsProps {
   onNavigate?: () => void
 }
 
-/** Members worth following, for those who follow nobody yet. */
+/** Suggests the most followed members. */
 export function SuggestedFollows({ onNavigate }: SuggestedFollowsProps) {
   const uid = useSessionStore((state) => state.session?.user.id)
   // The key resets the marks of followed accounts when another member signs in.

@@ -26,7 +26,7 @@ export function CrossPostSheetHost() {
   const shown = useCrossPostSheet((state) => state.shown)
   const last = useShownValue(shown)
   const targets = last ? getCrossPostTargets(last.payload) : []
-  // Sharing the photo instead of a link comes last, and looks less prominent.
+  // Sharing the photo to Facebook, instead of the link, comes last and looks less prominent.
   const isPhoto = (target: CrossPostTarget) => Number(target === 'facebookPhoto')
   targets.sort((one, other) => isPhoto(one) - isPhoto(other))
   return (

@@ -6,7 +6,7 @@ interface HashChipProps {
   label: string
   /** Without it the chip is plain text. */
   onPress?: () => void
-  /** Less prominent: for the author's own hashtags, beside the app's categories. */
+  /** Less prominent: for the author's own hashtags and for catalog items. */
   quiet?: boolean
 }
 

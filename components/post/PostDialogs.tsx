@@ -11,7 +11,7 @@ import type { PostDialogState } from '@/lib/post/postDialogs'
 import type { PostRecord } from '@/lib/post/postRecords'
 import type { SharePostPayload } from '@/lib/post/postShare'
 
-/** The dialogs and the photo viewer that the cards of a list open. */
+/** The dialogs and the photo viewer that posts open, in a list or on their own screen. */
 export function PostDialogs({ dialog, close }: Pick<PostDialogState, 'dialog' | 'close'>) {
   const { t } = useTranslation()
   const { isMemberReady } = useGuestMode()

@@ -47,7 +47,7 @@ import { usePublicAuthAction } from '@/lib/shell/publicAuthAction'
 import type { AuthHint } from '@/lib/shell/publicAuthDialog'
 import { useSigningOut } from '@/lib/shell/signingOut'
 
-/** The keys of all queries that a profile shows, except for the posts. */
+/** What a profile reads again on return and on a pull to refresh, except for its posts. */
 const profileQueryKeys = (userId: string): QueryKey[] => [
   memberProfileKey(userId),
   publicProfileKey(userId),

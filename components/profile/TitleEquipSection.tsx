@@ -8,7 +8,7 @@ import { Spinner } from '@/components/core/Spinner'
 import { listView } from '@/lib/core/lists/pagedList'
 import { useNameOf, useTitleChoice, useTitleColor } from '@/lib/profile/titles'
 
-/** The titles that a member wears beside the name; each tap is stored at once. */
+/** The titles that a member wears on the profile; each tap is stored at once. */
 export function TitleEquipSection({ uid }: { uid: string }) {
   const { t } = useTranslation(['badges', 'common'])
   const nameOf = useNameOf()

@@ -18,7 +18,7 @@ export const openOfficialDm = (): Promise<string> => write(() => supabase.rpc('o
 /** Whether something was refused because one of the two members blocks the other. */
 export const isBlocked = (error: unknown): boolean => /blocked/i.test(rawErrorMessage(error))
 
-/** A message that is shown as a card of the post, listing, auction or wanted post in it. */
+/** A message with a post, listing, auction or wanted post. All but auctions show as a card. */
 type Card = { body: string } & (
   { post_id: string } | { listing_id: string } | { auction_id: string } | { wanted_id: string }
 )

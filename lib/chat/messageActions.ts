@@ -67,7 +67,7 @@ export function useStoreEdit(conversationId: string) {
     },
     onError: (error) =>
       showFailure(i18n.t('chat:actions.editFailed'), error, [
-        // The message was recalled on another phone meanwhile.
+        // It was recalled on another phone, or the member may no longer write here.
         [
           (failure) => rawErrorMessage(failure).includes('message not found'),
           i18n.t('chat:room.jumpNotFound'),

@@ -73,7 +73,7 @@ function useJumpTarget() {
   }
 }
 
-/** Jumps to a message, however far back, and highlights it for a moment. */
+/** Jumps to a message, for which older ones may be loaded, and highlights it for a moment. */
 export function useJump(
   conversationId: string,
   rows: readonly ChatMessage[],

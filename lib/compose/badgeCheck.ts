@@ -17,7 +17,7 @@ import { refreshBadges } from '@/lib/profile/badgeWall'
 const DAY_MS = 86_400_000
 /** Badges that were earned longer ago are not celebrated. */
 const WINDOW_MS = 14 * DAY_MS
-/** The backend awards some badges with the post, others a minute later. */
+/** The backend awards badges once a minute, so the first check may come too early. */
 const CHECKS_AFTER_POST_MS = [1500, 65_000]
 
 /** Badges that were handled since the app started, each as "<member id> <badge code>". */

@@ -143,7 +143,7 @@ interface ComposeDraftOptions {
   composeForm: ComposeForm
   /** Fingerprints of posts that may have been published. They are stored with the draft. */
   uncertain: Set<string>
-  /** Something else is about to fill the form. */
+  /** Offers no draft: the form is being published, or something else is about to fill it. */
   suspended: boolean
   onSaved: () => void
 }

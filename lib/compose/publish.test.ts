@@ -79,7 +79,7 @@ const publish = (form: ComposeFormData, changes: Partial<PublishAttempt> = {}) =
     form,
     draftRecord: null,
     categories: [...form.cats],
-    // Empty, as on a screen that has just been opened.
+    // Empty, as after a restart of the app.
     uncertain: new Set(),
     inFlight: new Set(),
     isWanted: () => true,
@@ -248,7 +248,7 @@ test('publishing a post deletes its draft; if another is left, a repeat asks fir
   expect(await publish(FORM)).toMatchObject({ kind: 'published' })
   expect(await loadDraft('post', member.id)).toBeNull()
 
-  // The screen is closed before the response arrives.
+  // The member signs out before the response arrives.
   const left = { ...FORM, caption: 'left' }
   await saveDraft('post', member.id, { ...left, ownerId: member.id })
   let isOpen = true

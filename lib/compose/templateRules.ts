@@ -2,7 +2,7 @@ import type { Tables } from '@/lib/core/backend/database.types'
 import { resolveRetiredCategory } from '@/lib/core/categories/categories'
 
 export const MAX_TEMPLATES = 10
-/** In whole characters: an emoji is one. */
+/** In code points: a simple emoji is one, a combined one several. */
 export const MAX_TEMPLATE_NAME = 20
 export const MAX_TEMPLATE_CATEGORIES = 30
 const MAX_TEMPLATE_CATEGORIES_CHARS = 1000

@@ -13,8 +13,9 @@ const isFingerprint = (value: unknown): value is string =>
 const known = new Map<string, Set<string>>()
 
 /**
- * The fingerprints of posts that a member has published, or may have, since the app started. All
- * forms of the member share the set: what one has published may still be in another.
+ * The fingerprints of posts that a member has published, or may have, since the app started. Those
+ * that were stored before are added once they are read. All forms of the member share the set: what
+ * one has published may still be in another.
  */
 export function knownPublishes(uid = ''): Set<string> {
   if (!known.has(uid)) known.set(uid, new Set())

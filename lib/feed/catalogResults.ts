@@ -20,7 +20,7 @@ export interface CatalogRow {
 
 export interface ResultPage<Row> {
   items: Row[]
-  /** Absent on the last page. */
+  /** Null or absent on the last page. */
   next_cursor?: PublicCursor
 }
 

@@ -2,7 +2,7 @@ import type { CategoriesState } from '@/lib/core/categories/categoryStore'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { SCALES } from '@/lib/core/texts/options'
 
-/** What Discover searches, in the order of its chips. */
+/** What Discover searches, in the order of its tabs; `newproduct` has none. */
 export const MODES = [
   { key: 'posts' },
   { key: 'both' },

@@ -25,10 +25,10 @@ export interface DiscoverState {
   /** The part of the route that was applied last. */
   appliedEntryKey: string | undefined
   appliedPick: string | undefined
-  /** True from when the route sets a filter until a control is used. The filter may stay longer. */
+  /** True from when the route sets a filter until `releaseEntry`. The filter may stay longer. */
   entryActive: boolean
   entryQuery: string | undefined
-  /** The category that the route asks for, while the list of categories is still loading. */
+  /** The category that the route asks for, until the list of categories is loaded. */
   pendingCategory: string | null
   unknownCategoryNotice: boolean
   pickerFromHomeCard: boolean
@@ -159,8 +159,8 @@ export function paramsToRemove(
 }
 
 /**
- * Called by every control: the filter that the route has set stays, but is the reader's own from
- * then on. A category that is still loading is dropped.
+ * Called by every control that changes the results: the filter that the route has set stays, but is
+ * the reader's own from then on. A category that is still loading is dropped.
  */
 export const releaseEntry = (state: DiscoverState): DiscoverState => ({
   ...state,

@@ -209,8 +209,8 @@ export function decideHomeSlot(
 }
 
 /**
- * Whether to show a hint. Once shown, it stays until it is dismissed or the reader has filtered by
- * category. No other hint is shown before the app is started again.
+ * Whether to show a hint. Once shown, it stays until it is dismissed, the reader has filtered by
+ * category, or the app is closed. No other hint is shown before the app is started again.
  */
 export function decideHint(
   hint: GuideHint,

@@ -57,7 +57,10 @@ export async function invalidateFollowingProgress(cache: QueryClient, uid: strin
   )
 }
 
-/** Whether a member closed the checklist on this device; null until that is known. */
+/**
+ * Whether a member closed the checklist on this device; null until that is known, true if it can't
+ * be read.
+ */
 export function useGettingStartedDismissal(uid: string | undefined) {
   const cache = useQueryClient()
   const queryKey = ['getting-started-dismissal', uid]

@@ -70,7 +70,7 @@ export function useNewsPosts(tab: FeedTab, pagesLoaded: number) {
         : await fetchNewsPosts(memberUid!, count, signal)
       return { pages: [posts], pageParams: [null] }
     },
-    // Keeps the shorter list while the longer one loads.
+    // Keeps the shorter list while the longer one loads, but only for members.
     placeholderData: (previous, query) =>
       memberUid && query?.queryKey[2] === memberUid ? previous : undefined,
     enabled: isMixedIn && (isGuestReader || !!memberUid),

@@ -61,7 +61,7 @@ const parentOf = ({ purpose }: Draft) => (purpose.kind === 'reply' ? purpose.par
 
 type CommentRow = Omit<TablesInsert<'comments'>, 'author_id'>
 
-/** How a comment on a post is stored. The result is empty if the comment can't be read back. */
+/** How a comment on a post is stored. The result holds the stored comment. */
 const commentForm = (postId: string): FormKind<Draft, CommentRow, CommentRecord[]> => ({
   bucket: 'comment-images',
   async prepare(draft, upload) {

@@ -22,7 +22,7 @@ test.each([
     ['b', 'gone'],
     ['a 2', 'b 1', '> b1', '> lost'],
   ],
-])('replies show only in opened threads: %j', (opened, rows) => {
+])('replies show in opened threads, or if their thread is gone: %j', (opened, rows) => {
   const shown = buildDisplayComments(COMMENTS, new Set(opened))
   expect(shown.map((row) => (row.isReply ? `> ${row.id}` : `${row.id} ${row.replyCount}`))).toEqual(
     rows,

@@ -34,7 +34,7 @@ export const commentRows = () => supabase.from('comments').select(COMMENT_SELECT
 
 /** A comment on a post, or a reply to one. */
 export type CommentRecord = QueryData<ReturnType<typeof commentRows>>[number] & {
-  /** Undefined for guests. */
+  /** Undefined for guests, and in a comment that was just posted. */
   liked_by_me?: boolean
 }
 
@@ -162,7 +162,7 @@ export function useComments(postId: string, expandedRoots: ReadonlySet<string>) 
   })
 }
 
-/** Changes the comments of every post wherever they are cached. */
+/** Changes the comments of every post wherever they are cached for members. */
 function changeCached(change: (comments: CommentRecord[]) => CommentRecord[]): void {
   queryClient.setQueriesData<Pages>(
     { queryKey: commentsKey() },

@@ -69,7 +69,7 @@ interface CrossPostEnv {
   hasShareModule: boolean
 }
 
-/** The platforms that a post can be shared to, in the order to offer them. */
+/** The platforms that a post can be shared to. */
 export function crossPostTargets(payload: CrossPostPayload, env: CrossPostEnv): CrossPostTarget[] {
   if (payload.nsfw) return ['line', 'copy']
   const hasPhoto = !!payload.firstImagePath && payload.imageCount > 0 && !payload.videoOnly
@@ -140,7 +140,7 @@ async function sharePhoto({ payload, notify, isAbandoned }: Action): Promise<voi
   }
 }
 
-/** Copies caption and link to the clipboard, for apps that accept only one of them. */
+/** Copies caption and link to the clipboard, since the other app may not take over both. */
 async function copyForPaste({ payload, url, notify }: Action, platform: string): Promise<void> {
   if (await copyText(buildClipboardText(payload.caption, url))) {
     notify(i18n.t('share:crossPostCopiedGoPaste', { platform }), 'success')

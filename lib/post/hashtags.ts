@@ -50,7 +50,7 @@ const isLatinName = (name: string) => /^[a-z0-9&]+$/.test(name)
 const isLatinCharacter = (character: string | undefined) =>
   !!character && /[a-z0-9]/.test(character)
 
-/** Whether a text contains a name. Latin names must be whole words, others may be anywhere. */
+/** Whether a text contains a name. A single Latin word must stand alone, others may be anywhere. */
 function mentions(text: string, name: string): boolean {
   if (!isLatinName(name)) return text.includes(name)
   for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + 1))

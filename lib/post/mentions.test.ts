@@ -65,7 +65,7 @@ describe('a tapped mention', () => {
   test.each([
     ['nobody has that name', () => lookUp.mockResolvedValue(null)],
     ['the device is offline', () => lookUp.mockRejectedValue(new Error('Network request failed'))],
-  ])('says so when %s', async (_why, fail) => {
+  ])('says that the member was not found when %s', async (_why, fail) => {
     readAs(true)
     fail()
     await goMention('ghost')

@@ -37,7 +37,7 @@ const listFamilies = new Set(Object.values(postLists).map((key) => key()[0]))
 const isPostListQueryKey = ([name]: QueryKey) =>
   listFamilies.has(name) || (typeof name === 'string' && name.startsWith('explore'))
 
-/** Refreshes every list of posts, those of Discover too, after one was published or deleted. */
+/** Refreshes every list of posts, those of Discover too, after any change to what they show. */
 export const invalidatePostLists = (cache: QueryClient = queryClient): Promise<void> =>
   cache.invalidateQueries({ predicate: ({ queryKey }) => isPostListQueryKey(queryKey) })
 

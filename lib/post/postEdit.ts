@@ -8,7 +8,7 @@ import { usePostLabels } from '@/lib/post/postLabels'
 import { storedPhoto, usePostMedia } from '@/lib/post/postMedia'
 import type { PostImageRecord } from '@/lib/post/postRecords'
 
-/** A post with everything that its author may change. */
+/** A post with everything that the edit form changes. */
 export async function fetchEditedPost(id: string) {
   const { data } = await supabase
     .from('posts')

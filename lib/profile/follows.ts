@@ -158,7 +158,7 @@ async function fetchFollows(userId: string, mode: FollowsMode, cursor: Cursor | 
   const rows = mode === 'followers' ? followers(userId) : followed(userId)
   const { data } = await page(rows, cursor).throwOnError()
   return {
-    // The account may be deleted, but the types don't say so.
+    // Only a safeguard: follows are deleted together with the account.
     rows: data.flatMap(({ profiles }) => (profiles as typeof profiles | null) ?? []),
     nextCursor: next(data),
   }

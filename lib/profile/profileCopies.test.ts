@@ -48,7 +48,7 @@ describe('with a cache', () => {
   const cache = new QueryClient({ defaultOptions: { queries: { gcTime: Infinity } } })
   afterEach(() => cache.clear())
 
-  test('shows a change everywhere at once, without a refetch', async () => {
+  test('shows a change at once in the listed queries only, without a refetch', async () => {
     cache.setQueryData(['feed', 'me'], [{ profiles: old }])
     cache.setQueryData(['market'], [{ profiles: old }])
     await syncProfileCaches(cache, mika, () => true)

@@ -2,7 +2,7 @@ import type { QueryClient, QueryKey } from '@tanstack/react-query'
 
 import type { ProfileRecord } from '@/lib/core/session/session'
 
-/** The profile fields that members can change. Cached data of other screens has copies of them. */
+/** The fields of the profile form. Cached data of other screens has copies of them. */
 const PROFILE_FIELDS = ['avatar_url', 'display_name', 'bio', 'city', 'main_categories'] as const
 export type ProfileFields = Pick<ProfileRecord, (typeof PROFILE_FIELDS)[number]>
 /** The new values of these fields, and the member whom they belong to. */
@@ -61,7 +61,7 @@ export function patchProfileReferences<Value>(value: Value, profile: ProfilePatc
 }
 
 /**
- * Updates a changed profile in all cached data at once, without a refetch. `isCurrent` tells
+ * Updates the cached copies of a changed profile at once, without a refetch. `isCurrent` tells
  * whether the member who changed it is still signed in.
  */
 export async function syncProfileCaches(

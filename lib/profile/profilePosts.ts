@@ -129,8 +129,8 @@ export function useProfilePosts(userId: string) {
 const REORDER_MAX = 500
 
 /**
- * All posts of the member, for the dialog that reorders them. They are read again at each opening:
- * saving the order of an outdated list would unpin what was pinned since.
+ * The member's first `REORDER_MAX` posts, for the dialog that reorders them. They are read again at
+ * each opening: saving the order of an outdated list would unpin what was pinned since.
  */
 export function useReordering(memberUid: string) {
   const [openings, setOpenings] = useState(0)
