@@ -13,7 +13,7 @@ interface BadgeIconProps {
   tier?: number | null
   /** In points. */
   size?: number
-  /** Hides the artwork of a secret badge from members who haven't earned it. */
+  /** Hides the artwork: for a secret badge that wasn't earned. */
   concealed?: boolean
 }
 

@@ -47,7 +47,7 @@ const resultPaging = {
 const allItems = <Row extends { id: string }>({ pages }: InfiniteData<ResultPage<Row>, unknown>) =>
   uniqueById(pages.flatMap((page) => page.items))
 
-/** Every list that Discover may show; the flags say which ones it shows now. */
+/** Every list that Discover may show but the contests; the flags say which ones it shows now. */
 export function useDiscoverQueries({
   wantPosts,
   wantSalePosts,

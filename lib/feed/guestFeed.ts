@@ -54,7 +54,7 @@ export async function fetchGuestBotPosts(count: number, random = false): Promise
   return posts.slice(0, count)
 }
 
-/** The paged posts of a guest reader. The seed is read again for every page. */
+/** The paged posts of a guest reader. The seed is for the first page; the cursors hand it on. */
 export function useGuestFeed(enabled: boolean, sort: FeedSort, seed: SeedHolder) {
   const queryKey = guestFeedKey(sort)
   const query = useInfiniteQuery({

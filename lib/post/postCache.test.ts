@@ -2,7 +2,7 @@ import { QueryClient } from '@tanstack/react-query'
 
 import { invalidatePostLists } from '@/lib/post/postCache'
 
-test('every list of posts becomes stale, and nothing else', async () => {
+test('every list of posts becomes stale, and every key that begins with "explore"', async () => {
   const cache = new QueryClient()
   const lists = [
     ['feed', 'following', 'mei'],

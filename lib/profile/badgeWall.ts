@@ -43,7 +43,7 @@ interface EarnedBadge {
   tier: number | null
   showcased: boolean
   display_order: number
-  /** Null for a badge that is not in the catalog any more. */
+  /** Null if the catalog lacks the badge. */
   badge_definitions: { name: string; icon: string; name_i18n?: Json } | null
 }
 
