@@ -11,7 +11,8 @@ select private.protect_table('public.profile_links');
 grant select on public.profile_links to authenticated;
 create policy members_select on public.profile_links for select to authenticated using (true);
 
--- Members whose links a moderator has switched off.
+-- Members who can't change their links any more. Stored links are still shown, until a moderator
+-- deletes them.
 create table private.profile_link_locks (
   user_id uuid primary key references public.profiles (id) on delete cascade,
   created_at timestamptz not null default now()

@@ -100,7 +100,7 @@ language sql stable as $$
 $$;
 
 -- The authors whose posts a list leaves out: members with a block between them and the caller and,
--- if there is no filter, the news account, whose posts the app adds by itself.
+-- if there is no filter, the news account. The app itself mixes news into some of the lists.
 create function private.left_out_authors(p_filtered boolean) returns uuid[]
 language sql stable security definer set search_path = '' as $$
   select case

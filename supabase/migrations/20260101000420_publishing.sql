@@ -301,7 +301,8 @@ begin
 end
 $$;
 
--- Changes the text of the caller's comment, if the caller may still comment on the post.
+-- Changes the text of the caller's comment, unless there is a block between the caller and the
+-- post's author. Comments with a picture can't be edited.
 create function public.edit_comment(p_comment_id uuid, p_body text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare

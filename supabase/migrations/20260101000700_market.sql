@@ -224,7 +224,7 @@ create trigger refuse_banned before update of status on public.listings
 create trigger guard_moderation_flag before update of moderated_at on public.listings
   for each row execute function private.guard_moderation_flag();
 
--- Trigger: sets the status of a listing that a moderator takes down to `removed`.
+-- Trigger: sets the status of an unsold listing that a moderator takes down to `removed`.
 create function private.remove_moderated_listing() returns trigger
 language plpgsql set search_path = '' as $$
 begin

@@ -154,7 +154,7 @@ $$;
 -- '0' means at every run of due work.
 insert into private.due_jobs (name, every) values ('close_due_group_orders', '0');
 
--- Trigger: cancels an order that a moderator takes down.
+-- Trigger: cancels an open order that a moderator takes down.
 create function private.cancel_moderated_group_order() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

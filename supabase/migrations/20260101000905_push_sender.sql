@@ -87,7 +87,7 @@ begin
   if v_url is not null and v_key is not null then
     perform net.http_post(
       url := v_url, headers := jsonb_build_object('apikey', v_key),
-      -- Longer than the sender runs.
+      -- Longer than the sender usually runs.
       timeout_milliseconds := 90000
     );
   end if;

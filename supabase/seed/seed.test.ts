@@ -105,7 +105,7 @@ test('counters agree with the rows they count', async () => {
   }
 })
 
-test('every member has posted, and there are trades in every status', async () => {
+test('all but the quiet members have posted, and there are trades in every status', async () => {
   const { data: authors } = await mika.from('posts').select('author_id').throwOnError()
   expect(new Set(authors.map(({ author_id }) => author_id)).size).toBeGreaterThan(PEOPLE.length)
   const statuses = async (table: 'auctions' | 'deals' | 'group_orders' | 'listings') => {

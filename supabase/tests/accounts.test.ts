@@ -315,7 +315,7 @@ describe('files', () => {
     expect(stored.error?.message).toMatch(/exceeded the maximum allowed size/)
   })
 
-  test('cannot be replaced while a post or a trade shows them', async () => {
+  test('cannot be replaced while a post, listing, auction or group order shows them', async () => {
     const member = await newMember(backend)
     const { client, id } = member
     const terms = { title: 'Robot', payment_methods: ['cod'] }

@@ -119,7 +119,7 @@ describe('direct conversations', () => {
 })
 
 describe('messages', () => {
-  test('recalling a message removes its text, photo and card for everybody', async () => {
+  test('recalling a message removes its text and photo for everybody', async () => {
     const room = await dm(alice, bob)
     const photo = `${alice.id}/photo.jpg`
     const read = () => bob.client.storage.from('chat-images').createSignedUrl(photo, 60)

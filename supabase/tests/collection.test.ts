@@ -219,7 +219,7 @@ describe('a collection item', () => {
     expect(await outcome(create({ ...owner, client: visitor(backend) }))).toMatch(/^42501 /)
   })
 
-  test('can be linked to a product until it has an approved one or was listed', async () => {
+  test('can be linked to a product until it has an approved one or a listing', async () => {
     const product = await addProduct('Linkable', { brand: 'Acme' })
     const { data: id } = await create(owner, { p_custom_name: null })
     const link = (to = product) =>

@@ -137,7 +137,7 @@ test('members have no access to tables of the internal schema', async () => {
   ).toEqual([])
 })
 
-test('every table has RLS and requires completed two-factor authentication', async () => {
+test('every table has RLS, and only three can be used without the second factor', async () => {
   expect(
     await names(`select relname as name from pg_class
       where relnamespace = 'public'::regnamespace and relkind = 'r' and not relrowsecurity`),

@@ -184,7 +184,7 @@ describe('a banned member', () => {
     const allowed = {
       'withdraw a listing': setStatus('listings', listing, 'withdrawn'),
       'close a wanted post': setStatus('wanted_posts', wanted, 'closed'),
-      'change the city and clear the bio': changeProfile({ city: '台北市', bio: null }),
+      'change the city, but not the empty bio': changeProfile({ city: '台北市', bio: null }),
     }
     const refused = {
       'put the listing back on the market': setStatus('listings', listing, 'active'),

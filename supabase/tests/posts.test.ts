@@ -167,7 +167,7 @@ describe('publishing', () => {
     expect(await outcome(create(reader))).toBe('42501 collection-source-missing')
   })
 
-  test('notifies members with a bell and mentioned members, once each', async () => {
+  test('notifies members once for all their bells, and once for a mention', async () => {
     const [bell, both] = [await newMember(backend), await newMember(backend, { username: 'named' })]
     const subscribe = (who: Member, type: string, id: string) =>
       who.client

@@ -47,7 +47,7 @@ export const AUCTIONS: AuctionText[] = [
     start: 3000,
     step: 200,
     opened: 5,
-    // Twelve minutes: the end can be watched after a fresh start.
+    // Twelve minutes after the seeding, so that the end can be watched.
     ends: 0.0083,
     bidders: ['vincent', 'yuna', 'mika', 'rex', 'vincent', 'rex'],
     antiSnipe: 10,

@@ -1,4 +1,4 @@
-/** Talks about listings; finished ones carry what the two wrote about each other. */
+/** Talks about listings; finished ones can have what the two wrote about each other. */
 export interface DealText {
   listing: string
   buyer: string

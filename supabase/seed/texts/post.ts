@@ -26,7 +26,7 @@ export interface PostText {
   talk?: Remark[]
 }
 
-/** `[who, what]`; a third element makes it an answer in the thread above. */
+/** `[who, what]`; `answer` makes it a reply in the thread above. */
 export type Remark = [string, string, ('answer' | null)?, { photo?: string; isEdited?: boolean }?]
 
 export type PostTexts = Record<string, PostText[]>
