@@ -67,7 +67,8 @@ async function openPhone(url = process.env.APP_URL!) {
 
 /**
  * Measures the first and the later visits separately: on a first visit, the browser still compiles
- * the script. From the third visit on it uses compiled code, as the app on a phone always does.
+ * the script. The later ones count from the fourth visit on, when it uses compiled code, as the app
+ * on a phone always does.
  */
 async function measureStart(shellUrl: string): Promise<void> {
   const shell = { url: shellUrl, first: [] as number[], later: [] as number[] }

@@ -1,2 +1,2 @@
-/** Returns the path of Chromium, or an empty string if Playwright can find the browser itself. */
+/** Returns the path of Chromium, or an empty string if Playwright has to find it itself. */
 export function findBrowser(): string

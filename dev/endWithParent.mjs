@@ -1,2 +1,2 @@
-// Preloaded into the tools that `npm start` runs. Ends each tool when `npm start` ends or crashes.
+// Preloaded into the Expo server that `npm start` runs. Ends it when `npm start` ends or crashes.
 process.on('disconnect', () => process.exit())

@@ -22,7 +22,7 @@ const backendUrl = () => process.env.BACKEND_URL!
 
 let browser: Promise<Browser> | undefined
 
-/** Opens the app on a new phone: nothing is stored on it, and nobody is signed in. */
+/** Opens the app on a new phone. Without `storageState`, nobody is signed in. */
 export async function openApp(
   path = '/',
   options: Parameters<Browser['newContext']>[0] = {},

@@ -11,7 +11,7 @@ afterAll(closeBrowser)
 const PROPOSED = 'ISV Halberd, night livery'
 const UNANSWERED = 'ISV Halberd, without an answer'
 
-// Removes what an earlier run has left.
+// In the demo community, oscar already has one of these products.
 beforeAll(async () => {
   const products = [idOfProduct('popo'), idOfProduct('swift')]
   await operator()

@@ -68,7 +68,7 @@ export async function addMember(name: string) {
   return member
 }
 
-/** Adds a post whose picture doesn't exist. It is too old to appear at the top of a list. */
+/** Adds a post whose picture doesn't exist. It is too old to appear among the newest posts. */
 export async function addPost(author_id: string, caption: string) {
   const { data: post } = await operator()
     .from('posts')
@@ -124,7 +124,7 @@ export async function scrollTo(page: Page, target: Locator) {
   }
 }
 
-/** Creates an empty direct conversation between two members, and returns its id. */
+/** Replaces the direct conversation of two members by an empty one, and returns its id. */
 export async function createDm(...members: [Session, Session]): Promise<string> {
   const ids = members.map(({ user }) => user.id).sort()
   const dm_key = ids.join(':')

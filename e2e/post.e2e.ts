@@ -23,7 +23,7 @@ beforeAll(async () => {
 })
 afterAll(closeBrowser)
 
-/** Publishes a post that no other test sees: it is too old to appear at the top of a list. */
+/** Publishes a post that is too old to appear among the newest, where other tests look. */
 async function publish(author: Session, caption: string): Promise<{ id: string; photo: string }> {
   const photo = `${author.user.id}/${Date.now()}.jpg`
   const { storage } = operator()

@@ -21,7 +21,10 @@ const isDeepValue = (value: string): boolean => {
   return nestsDeeper(value, VALUE_LIMIT, { hasQuotes: isJson, hasEscapes: isJson })
 }
 
-/** Whether brackets nest deeper than the limit. Those within quotes don't count. */
+/**
+ * Whether brackets nest deeper than the limit. With `hasQuotes`, those within double quotes don't
+ * count.
+ */
 function nestsDeeper(
   text: string,
   limit: number,

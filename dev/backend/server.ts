@@ -29,7 +29,7 @@ export interface ServerOptions {
   secret: string
   /** 0 takes any free port. */
   port: number
-  /** For tables that aren't the app's: callers need no key, and responses have no row limit. */
+  /** For tables that aren't the app's: a placeholder works as a key, reads have no row limit. */
   isOpen?: boolean
 }
 

@@ -40,7 +40,7 @@ function hashOf(files: string[]): string {
   return hash.digest('hex').slice(0, 16)
 }
 
-/** Changes with every change of the tables and of the database engine. */
+/** Changes with every change of `prelude.sql`, the migrations and the database engine. */
 export const schemaVersion = (): string => hashOf([ENGINE, ...schemaFiles()])
 
 /** A new empty database to which the files of a folder were applied. */

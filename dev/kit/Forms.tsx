@@ -29,7 +29,7 @@ import { Row, Section } from './Section'
 const MAX_PHOTOS = 6
 const nothing = () => {}
 
-/** A sample form with all widgets for forms. It submits nothing. */
+/** A sample form with most widgets for forms. It submits nothing. */
 export function Forms() {
   const [photos, setPhotos] = useState<PickedImage[]>([])
   const [scale, setScale] = useState<string | null>('1/12')

@@ -11,7 +11,7 @@ import { LookSwitches } from './LookSwitches'
 import { Pages } from './Pages'
 import { Tokens } from './Tokens'
 
-/** Every shared widget in every state. */
+/** Most shared widgets, in their different states. */
 export function KitPage() {
   const { top, bottom } = useInsets()
   return (

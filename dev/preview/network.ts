@@ -1,6 +1,6 @@
 const browserFetch = window.fetch.bind(window)
 
-/** Gives network errors the message that they have on a phone: each browser has another one. */
+/** Gives network errors a message that the app recognises: each browser has another one. */
 window.fetch = (...request) =>
   browserFetch(...request).catch((error: unknown) => {
     throw error instanceof TypeError ? new Error(`fetch failed: ${error.message}`) : error

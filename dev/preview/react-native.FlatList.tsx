@@ -8,7 +8,7 @@ type Scroll = NativeSyntheticEvent<NativeScrollEvent>
 const STILL_MS = 120
 const List = BrowserFlatList as ComponentType<FlatListProps<unknown>>
 
-/** Browsers don't report the end of scrolling: it is assumed after a pause in the scroll events. */
+/** React Native Web doesn't report the end of scrolling. Here it is assumed after a pause. */
 export default function FlatList<Item>(props: FlatListProps<Item>) {
   const { onMomentumScrollEnd, onScroll, ...list } = props as FlatListProps<unknown>
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

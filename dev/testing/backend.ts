@@ -33,7 +33,7 @@ let accounts = 0
 
 /**
  * Starts a backend of its own for a test file: the migrated schema in memory, without the
- * demo community. Extra arguments are those of `npm run backend`.
+ * demo community. Other `args`, which are those of `npm run backend`, replace the default ones.
  *
  *     let backend: TestBackend
  *     beforeAll(async () => { backend = await startBackend() }, START_TIMEOUT)

@@ -1,7 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react-native'
 import { ScrollView } from 'react-native'
 
-/** Swipes the only horizontal pager on the screen to an offset and lets it come to rest. */
+/** Swipes a horizontal pager, the only scroll view on the screen, to an offset and lets it rest. */
 export function settlePager(x: number, page: { width: number; height: number }, pages: number) {
   const contentSize = { width: page.width * pages, height: page.height }
   const nativeEvent = { contentOffset: { x, y: 0 }, contentSize, layoutMeasurement: page }

@@ -1,6 +1,6 @@
 /** @jest-environment <rootDir>/dev/testing/backendEnvironment.js */
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
-// The package's other builds are ES modules, which Jest does not load.
+// The package's default build is an ES module, which Jest does not load.
 import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'

@@ -3,7 +3,7 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 
 import { isInvalidValueError } from '../httpErrors'
 
-/** An error in the format of the auth service. The client reads `code` and `message`. */
+/** An error of the auth service. The client's error has the same `code` and `message`. */
 export class AuthError extends Error {
   constructor(
     readonly status: ContentfulStatusCode,

@@ -64,7 +64,7 @@ export async function challengeFactor(tx: Queries, member: SignedInMember, facto
   return { id, type: 'totp', expires_at: Math.floor(Date.now() / 1000) + CHALLENGE_SECONDS }
 }
 
-/** A right code raises the session to `aal2` and ends the member's sessions without the factor. */
+/** A right code raises the session to `aal2` and ends the member's sessions at `aal1`. */
 export async function verifyFactor(
   tx: Queries,
   backend: Backend,

@@ -6,7 +6,7 @@ import { AuthError } from './authError'
 import { CODE_SECONDS, RESEND_SECONDS } from './settings'
 import type { User } from './users'
 
-/** The first code of an account also confirms its email address. Later codes only sign in. */
+/** An account's codes also confirm its email address, until that is confirmed. */
 type CodeKind = 'confirmation' | 'recovery'
 
 const kindFor = (user: User): CodeKind => (user.email_confirmed_at ? 'recovery' : 'confirmation')
@@ -34,7 +34,7 @@ export async function newCode(tx: Queries, user: User): Promise<{ code: string; 
   return { code, hash }
 }
 
-/** Refuses a second mail within a minute; the app reads the seconds out of the message. */
+/** Refuses a second code of a kind within a minute. The app reads the seconds in the message. */
 export async function assertMayMail(tx: Queries, user: User) {
   const { rows } = await tx.query<{ wait: number | null }>(
     `select ceil($2::int - extract(epoch from now() - ${SENT_AT[kindFor(user)]}))::int as wait

@@ -5,7 +5,7 @@ export const RESEND_SECONDS = 60
 export const CODE_SECONDS = 3600
 export const PROVIDER_CODE_SECONDS = 300
 
-/** How long a used refresh token still works, in case a phone missed the response to it. */
+/** How long a used refresh token still works, in case a client refreshes twice at the same time. */
 export const REFRESH_REUSE_SECONDS = 10
 
 export const CHALLENGE_SECONDS = 300

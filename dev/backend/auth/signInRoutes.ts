@@ -102,7 +102,7 @@ export function signInRoutes(backend: Backend): Hono {
     return c.json(await verify((tx) => redeemCode(tx, email, code)))
   })
 
-  // The link of a mail, opened in a browser.
+  // A link from `/admin/generate_link`, opened in a browser.
   routes.get('/verify', async (c) => {
     const redirectTo = c.req.query('redirect_to') || backend.baseUrl
     const session = await verify((tx) => redeemHash(tx, c.req.query('token') ?? ''))

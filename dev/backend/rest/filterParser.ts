@@ -1,6 +1,6 @@
 import { expectField, Scanner, unescape, type Field } from './scanner'
 
-// All filter operators of PostgREST.
+// All filter operators of PostgREST, except `in` and `is`.
 const QUANTIFIABLE = ['eq', 'gt', 'gte', 'lt', 'lte', 'like', 'ilike', 'match', 'imatch'] as const
 const COMPARISONS = [
   ...QUANTIFIABLE,

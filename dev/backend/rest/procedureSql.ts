@@ -54,7 +54,7 @@ export function procedureNotFound(
 ) {
   const list = given.join(', ')
   const none = ' without parameters'
-  // A body that isn't JSON has no argument names to search by.
+  // A text, XML or binary body has no argument names to search by.
   const isUnnamed = bodyTypes.length === 1
   const whole = ` with a single unnamed ${bodyTypes.join('/')} parameter`
   const named = given.length > 0 ? ` with parameter${given.length > 1 ? 's' : ''} ${list}` : none

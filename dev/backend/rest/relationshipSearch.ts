@@ -4,7 +4,10 @@ import { type ColumnPair, type Relationship } from './relationships'
 import { type SchemaCache, type Table } from './schemaCache'
 import { type SelectedEmbed } from './selectParser'
 
-/** Finds the relationship that an embedded resource names. Throws unless there is exactly one. */
+/**
+ * Finds the relationship that an embedded resource names. A computed one takes precedence;
+ * otherwise, throws unless there is exactly one.
+ */
 export function findRelationship(
   schema: SchemaCache,
   from: Table,

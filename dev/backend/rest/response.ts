@@ -17,7 +17,7 @@ export interface RestRequest {
   query: ParsedQuery
   preferences: Preferences
   format: Format
-  /** The maximum number of rows in a response; unlimited if missing. */
+  /** The maximum number of rows that a read or a call returns; unlimited if missing. */
   maxRows?: number
   /** Refuse updates and deletes of a whole table, as the hosted service does. */
   needsFilter: boolean

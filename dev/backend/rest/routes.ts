@@ -16,11 +16,11 @@ import { deleteRows, insertRows, putRow, readTable, updateRows } from './tableRe
 import { Hono } from 'hono'
 
 export interface RestOptions {
-  /** The maximum number of rows in a response; unlimited if missing. */
+  /** The maximum number of rows that a read or a call returns; unlimited if missing. */
   maxRows?: number
   /**
-   * Allows what hosted projects refuse or ignore: requests without a key, changes without a filter,
-   * aggregates, and writes that are rolled back.
+   * Allows what hosted projects refuse or ignore: a placeholder as the token, changes without a
+   * filter, aggregates, and writes that are rolled back.
    */
   isOpen?: boolean
 }

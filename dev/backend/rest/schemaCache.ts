@@ -22,7 +22,7 @@ export interface Table {
   isPublic: boolean
   columns: Map<string, Column>
   primaryKey: string[]
-  /** The columns of each unique index, including the primary key. */
+  /** The columns of each unique index over all rows, including the primary key. */
   uniques: string[][]
   /** The HTTP methods that can change it; none for a read-only view. */
   writes: string[]

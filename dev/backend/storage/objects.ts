@@ -178,7 +178,7 @@ export interface ListOptions {
   sortBy?: { column?: string; order?: string }
 }
 
-/** Lists one folder of a bucket: files with all their fields, subfolders with only a name. */
+/** Lists one folder of a bucket: files with their metadata, subfolders with only a name. */
 export async function listObjects(
   { db }: Backend,
   caller: Claims,
