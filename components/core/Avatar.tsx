@@ -12,7 +12,7 @@ interface AvatarProps {
   /** The diameter. */
   size: number
   name?: string | null
-  /** Picks the colour: the id of the member or group. */
+  /** Picks the colour behind the initial: the member's id. By default, the name. */
   seed?: string | null
   kind?: AvatarKind
   fallbackClassName?: string

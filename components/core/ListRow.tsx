@@ -12,7 +12,7 @@ interface ListRowProps extends PropsWithChildren {
   icon?: IconName
   /** In place of the icon: an avatar, a thumbnail. */
   left?: ReactNode
-  /** At the end of the row. By default, a row with `onPress` shows a chevron there. */
+  /** At the end of the row. By default, a chevron if it has `onPress` and isn't `destructive`. */
   right?: ReactNode
   onPress?: () => void
   /** Makes the row a checkbox, and tells whether it is checked. */

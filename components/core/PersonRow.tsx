@@ -6,7 +6,7 @@ import { useLiveText } from '@/lib/core/texts/liveText'
 import { personName, type PersonNames } from '@/lib/core/texts/people'
 
 interface PersonRowProps extends PropsWithChildren {
-  /** The member's id, which picks the colour of the letter. */
+  /** The member's id, which picks the colour behind the initial. */
   id: string
   /** Null for a deleted account. */
   profile: (PersonNames & { avatar_url?: string | null }) | null | undefined

@@ -72,7 +72,7 @@ test('a report stores the Chinese reason in any language, and resets the dialog'
   expect(screen.queryByRole('radio', { checked: true })).toBeNull()
 })
 
-test('a repeated report counts as received', async () => {
+test('a repeated report is not shown as a failure', async () => {
   render(dialog())
   answer(409, { code: '23505', message: 'duplicate key value' })
   await report('其他', '   ')

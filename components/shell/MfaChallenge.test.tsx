@@ -92,7 +92,7 @@ test('a member without a profile gets in, to create one', async () => {
   expect(isInside()).toBe(true)
 })
 
-test('no code is needed after support has removed the authenticator', async () => {
+test('the code is not checked after support has removed the authenticator', async () => {
   mockAuth.mfa.listFactors.mockResolvedValue(factors())
   await enterCode()
   expect(isInside()).toBe(true)

@@ -12,7 +12,10 @@ interface OfflineBannerProps extends PropsWithChildren {
   revalidating: boolean
 }
 
-/** Shows below the status bar that the app is offline. The screens move down to make room. */
+/**
+ * Shows below the status bar that the app is offline or the connection unstable. The screens move
+ * down to make room.
+ */
 export function OfflineBanner({ revalidating, children }: OfflineBannerProps) {
   const { t } = useTranslation()
   const { top } = useInsets()

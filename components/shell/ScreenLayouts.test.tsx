@@ -43,7 +43,7 @@ test('a screen only mounts for those who may see it, and remounts for another me
   expect(screen.queryByText(/mounted/)).toBeNull()
 })
 
-test('guests may open a public post but no other screen of the stack', () => {
+test('guests may open a public post, but no screen for members', () => {
   signIn(null)
   const id = '0B8F5C3E-9D7A-4E21-8C55-1F2E3D4C5B6A'
   render(

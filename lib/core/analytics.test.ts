@@ -104,7 +104,7 @@ test('a failed start is reported, and the next one sends the events queued durin
   expect(mockCalls).toEqual([['optIn'], ['capture', 'post_created', {}]])
 })
 
-test('the first known source of a sign-up stays with the member', async () => {
+test('the source of a sign-up is set once, and then stays with the member', async () => {
   const { initAnalytics, resetAnalytics, trackSignupCompleted } = startApp()
   await initAnalytics()
   mockCalls.length = 0

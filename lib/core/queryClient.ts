@@ -14,8 +14,8 @@ export const queryClient = new QueryClient({
 })
 
 /**
- * Invalidates all queries under these keys. Those on the screen are refetched at once, the others
- * when they are shown again.
+ * Invalidates all queries under these keys. Those of open screens, also covered ones, are refetched
+ * at once, the others when they are used again.
  */
 export const refreshQueries = (...queryKeys: readonly QueryKey[]) =>
   Promise.all(queryKeys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))

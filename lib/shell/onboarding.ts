@@ -26,7 +26,7 @@ export function birthYearState(text: string, currentYear: number): BirthYearStat
   return currentYear - year < MIN_AGE ? 'underage' : 'ok'
 }
 
-/** Cuts between whole characters, without leaving half of a joined emoji. */
+/** Cuts between characters. A joined emoji may lose its end, but keeps no joiner there. */
 export function clampDisplayName(text: string, max = DISPLAY_NAME_MAX): string {
   const characters = [...text]
   if (characters.length <= max) return text

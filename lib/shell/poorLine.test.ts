@@ -80,7 +80,7 @@ test.each(Object.entries(WAYS))(
     const broken = breakOff()
     const stop = await goThrough()
     await broken
-    // The profile is requested three times in total.
+    // Time for a wrong step to show.
     await act(() => new Promise((resolve) => setTimeout(resolve, 1500)))
     reconnect()
     unsubscribe()

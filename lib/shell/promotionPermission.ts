@@ -45,7 +45,7 @@ export function usePromotionPermission({
 
   const loadAtStart = useEffectEvent(load)
   useEffect(() => {
-    // Deferred: `useAuthOperation` issues no operation before its own effect has run.
+    // In a timer, because lint forbids an effect to set state directly.
     const timer = setTimeout(() => void loadAtStart())
     return () => clearTimeout(timer)
   }, [])

@@ -317,7 +317,7 @@ test('a refreshed token replaces the session without reloading the profile', asy
   expect(now()).toEqual(atChallenge)
 })
 
-test('a sign-out removes all data of the member, also that of pending requests', async () => {
+test('a sign-out removes the drafts and cached data, also that of pending requests', async () => {
   await start(holds(mei))
   queryClient.setQueryData(['feed'], ['post'])
   setReturnTo('/messages')
@@ -335,7 +335,7 @@ test('a sign-out removes all data of the member, also that of pending requests',
   expect(await storage.getAllKeys()).toEqual(['draft:v1:kai:post'])
 })
 
-test('a sign-in of somebody else removes the data of the last member', async () => {
+test('a sign-in of somebody else removes the cached data of the last member', async () => {
   await start(holds(mei))
   queryClient.setQueryData(['feed'], ['post'])
   mockProfile.mockResolvedValue({ ...found, data: profileOf('kai') })
@@ -344,7 +344,7 @@ test('a sign-in of somebody else removes the data of the last member', async () 
   expect(queryClient.getQueryData(['feed'])).toBeUndefined()
 })
 
-test('a sign-out before the profile was loaded removes all data, too', async () => {
+test('a sign-out before the profile was loaded removes drafts and pictures, too', async () => {
   mockProfile.mockResolvedValue(unanswered)
   await start(holds(mei))
   await wait(1200)

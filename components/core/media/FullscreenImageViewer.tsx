@@ -153,7 +153,7 @@ function ViewerVideo({ item, isCurrent }: { item: CarouselVideo; isCurrent: bool
       videoId={item.video_id}
       width={item.is_short ? Math.min(width, Math.round(height * UPRIGHT)) : width}
       aspectRatio={item.is_short ? UPRIGHT : WIDE}
-      // One reel at a time: each is a web page that plays by itself.
+      // One reel at a time: each is a web page whose video can't be paused from here.
       active={item.provider !== 'instagram' || isCurrent}
       blurred={false}
       isShort={item.is_short}

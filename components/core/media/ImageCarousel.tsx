@@ -31,7 +31,7 @@ interface ImageCarouselProps {
   /** Blurred until the reader taps. */
   nsfw?: boolean
   applyCrop?: boolean
-  /** For lists, where few carousels are swiped: the other pages are mounted on the first touch. */
+  /** For lists, where few carousels are swiped: the next page is mounted on the first touch. */
   inList?: boolean
   bucket?: PublicBucket
 }

@@ -19,7 +19,7 @@ const answer = (body: unknown, status = 200) =>
   request.mockResolvedValueOnce(new Response(JSON.stringify(body), { status }))
 const sentArguments = () => JSON.parse(request.mock.lastCall?.[1].body)
 
-test('missing options and a blank search are sent as null', async () => {
+test('missing options get their defaults, and a blank search is sent as null', async () => {
   answer({ items: [] })
   await fetchPublicWebPosts({ search: '  ' })
   expect(request.mock.lastCall?.[0]).toMatch(/\/rpc\/get_public_web_posts$/)

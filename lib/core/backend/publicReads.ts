@@ -42,7 +42,7 @@ export interface PublicPageRecord<Row> {
 
 export interface PublicPostOptions {
   sort?: string
-  /** Keeps a random order stable from page to page. */
+  /** The same seed gives the same random order again. */
   seed?: string | null
   search?: string | null
   category?: string | null
@@ -110,7 +110,10 @@ export function fetchPublicWebCatalog<Item>(
   })
 }
 
-/** Finds a profile by id or, for a tapped mention, by user name. Returns null if there is none. */
+/**
+ * Finds a profile by id or, for a tapped mention, by user name. Returns null if there is none that
+ * guests may see.
+ */
 export function fetchPublicWebProfile<Profile extends { id: string }, Link>(
   user: string | null,
   username: string | null = null,

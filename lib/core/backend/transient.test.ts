@@ -52,6 +52,6 @@ test.each([
   [2.7, 20000],
   [4, 60000],
   [2000, 60000],
-])('after %p failures the next run waits %p ms', (failures, delay) =>
+])('after %p failed retries, the next one waits %p ms', (failures, delay) =>
   expect(revalidateDelayMs(failures)).toBe(delay),
 )

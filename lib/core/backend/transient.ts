@@ -48,7 +48,7 @@ export function isTransientError(error: unknown): boolean {
 export const REVALIDATE_BASE_MS = 5000
 export const REVALIDATE_MAX_MS = 60000
 
-/** Returns the wait before the next retry in the background, after this number of failures. */
+/** Returns the wait before the next background retry. `failures` counts those that failed. */
 export function revalidateDelayMs(failures: number): number {
   const doublings = Number.isFinite(failures) && failures > 0 ? Math.floor(failures) : 0
   return Math.min(REVALIDATE_MAX_MS, REVALIDATE_BASE_MS * 2 ** Math.min(doublings, 10))

@@ -37,14 +37,14 @@ test.each([
   expect(codes(query)).toEqual(expected)
 })
 
-test('similar names are sorted by closeness, and found only in the built-in list', () => {
+test('similar names are sorted by closeness, and looked for only without a given list', () => {
   const similar = codes('figam')
   expect(similar).toHaveLength(12)
   expect(similar.slice(0, 3)).toEqual(['figma', 'shf', 'rkf'])
   expect(codes('figam', [...CATEGORIES])).toEqual([])
 })
 
-test('a blank search lists everything, or one region or group', () => {
+test('a blank search lists everything; a region or group limits any search', () => {
   expect(codes('  ')).toEqual(CATEGORIES.map((category) => category.value))
   expect(filterCategories('', 'us')).toHaveLength(15)
   const added = { value: 'new_maker', label: 'New', region: 'jp' }

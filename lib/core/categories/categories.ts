@@ -13,7 +13,7 @@ export type CategoryDisplayGroup = (typeof CATEGORY_DISPLAY_GROUPS)[number]
 export interface CategoryOption {
   value: string
   label: string
-  /** One of `REGIONS`; categories that the backend adds may have none. */
+  /** One of `REGIONS`. Missing in `CATEGORIES`: `categoryRegion` knows it. */
   region?: string | null
 }
 
@@ -114,7 +114,7 @@ export function approxSubstringDistance(pattern: string, text: string): number {
 
 const regionOf = (option: CategoryOption) => option.region || categoryRegion(option.value)
 
-/** Returns the categories that match a typed name. In the built-in list, typos are tolerated. */
+/** Returns the categories that match a typed name. Typos are tolerated only without a `list`. */
 export function filterCategories(
   query: string,
   region: string | null,

@@ -77,5 +77,5 @@ export const CategoriesContext = createContext<CategoriesState>({
   reload: () => {},
 })
 
-/** Returns the current list. Unlike `getCategories`, re-renders the component when it changes. */
+/** Returns the current list and its state. Re-renders the component when they change. */
 export const useCategories = () => use(CategoriesContext)

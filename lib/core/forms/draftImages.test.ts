@@ -68,7 +68,7 @@ test('only unused copies of the given kind are deleted', () => {
   expect([...mockFiles]).toEqual([kept, other])
 })
 
-test('publishing a draft deletes its own copies, and no other file', () => {
+test('with a deleted post draft, its own copies are deleted, and no other file', () => {
   const others = [
     `${MINE}listing_1_2.jpg`,
     `${MINE}more/post_1_3.jpg`,

@@ -92,7 +92,7 @@ export const withPostDraftWrite = <Result>(
   task: () => Promise<Result>,
 ): Promise<Result> => inOrder(draftKey('post', owner), task)
 
-/** Deletes every draft that the member left on this device. Never fails. */
+/** Deletes a member's drafts from this device, but not the copies of photos. Never fails. */
 export async function clearAllDrafts(owner: DraftOwner): Promise<void> {
   try {
     const keys = await AsyncStorage.getAllKeys()

@@ -81,7 +81,7 @@ export function useFormDraft<Data extends object, Call, Stored>(
   const latest = useLatestRef({ owner, form })
   const navigation = useNavigation()
   const { mutationKey, isSending } = useSending(kind)
-  /** The member who was already offered their draft here, or has saved this form as a draft. */
+  /** The member whose draft was already looked for here, or who saved this form as a draft. */
   const ownDraft = useRef<DraftOwner>(undefined)
 
   async function load(): Promise<DraftRecord<Draft> | null> {

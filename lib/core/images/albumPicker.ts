@@ -4,7 +4,7 @@ import { Alert } from 'react-native'
 import { reportBackgroundFailure, userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
-/** A photo from the system's picker. Only photos of the library have the last three fields. */
+/** A photo from the system's picker or camera. The last three fields help to find duplicates. */
 export interface PickedImage {
   uri: string
   width: number

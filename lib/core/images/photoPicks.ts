@@ -12,7 +12,7 @@ import { reportBackgroundFailure, userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
 interface PhotoForm<Target> {
-  /** How many photos the form may hold. */
+  /** How many photos the form may hold; with several lists, each of them. */
   max: number
   /**
    * Returns the form's current photos; undefined if the item that they belong to was removed
@@ -20,7 +20,7 @@ interface PhotoForm<Target> {
    * aren't compared with them.
    */
   current: (target: Target) => readonly ComparableImage[] | undefined
-  /** Appends photos. They are new to the form and don't exceed `max`. */
+  /** Appends photos. They are new to the list and don't exceed `max`. */
   add: (photos: PickedImage[], target: Target) => void
   /** For forms that crop the photos they add: whether one is still waiting for that. */
   cropsPending?: boolean

@@ -50,7 +50,7 @@ const post = (title: string | null) =>
     )
   })
 
-/** Returns the outcome of an attempt: its error, the photos left in the bucket, and the posts. */
+/** Returns whether an attempt failed, and how many photos and posts it left. Deletes those. */
 async function outcomeOf(attempt: Promise<unknown>) {
   const error = await attempt.then(
     () => null,

@@ -76,7 +76,7 @@ test('requests carry the newest token of the sign-in, and none is sent after its
   await operation.client.from('posts').select()
   expect(sentToken(0)).toBe(`Bearer ${signedIn.access_token}`)
 
-  // The session store gets the new token only after the profile has been read again.
+  // The session store may get the new token a little later.
   mockHeld = refreshed
   announce('TOKEN_REFRESHED', refreshed)
   await operation.client.from('posts').select()

@@ -116,7 +116,7 @@ export function useAuthOperation(
     }
   }, [kind])
 
-  // The function must be stable: callers list it in the dependencies of their effects.
+  // The function stays the same between renders, so that an effect can depend on it.
   return useCallback(
     (userId) => {
       const state = watch.current

@@ -13,7 +13,7 @@ export interface ProfileRecord extends Omit<Tables<'profiles'>, 'post_layout'> {
 export interface SessionState {
   session: Session | null
   profile: ProfileRecord | null
-  /** Until the first session check has ended. */
+  /** Until a check of the session has succeeded: at the start, and again in a retry. */
   loading: boolean
   bootError: boolean
   /** The session still needs its second factor. */

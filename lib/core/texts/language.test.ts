@@ -109,7 +109,7 @@ test('an unreadable storage leaves the app in Chinese', async () => {
   expect(pref()).toMatchObject({ pref: 'zh-Hant', hydrated: true })
 })
 
-test('a choice made while the first start is still reading the storage wins', async () => {
+test('a choice made while the first start is still reading the storage stays stored', async () => {
   const { storage, pref } = startApp()
   const hydration = pref().hydrate()
   await pref().setPref('en')

@@ -11,7 +11,7 @@ import { i18n } from '@/lib/core/texts/i18n'
 import { useLiveText } from '@/lib/core/texts/liveText'
 
 // Behaves like a component compiled by the React Compiler: computes the text again only for a new
-// function or code.
+// function.
 const cache = new Map<unknown, string>()
 function Label({ code }: { code: string }) {
   const nameOf = useLiveText(labelOf)
