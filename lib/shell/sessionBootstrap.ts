@@ -30,7 +30,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
   const store = useSessionStore.getState
   /** Increases with each bootstrap and auth event. Results of earlier ones are dropped. */
   let generation = 0
-  /** The last loaded user: the read at start and the initial auth event may both report them. */
+  /** The user found at the start: the first read and the initial auth event may both name them. */
   let lastUserId: string | null | undefined
   /** The member of the last session, even if their profile couldn't be loaded. */
   let memberId: string | undefined

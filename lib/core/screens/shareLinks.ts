@@ -39,7 +39,7 @@ export function buildPlatformShareUrl(platform: SharePlatform, text: string, lin
     : `${THREADS_INTENT_URL}?text=${encodeURIComponent(text)}&url=${encodeURIComponent(link)}`
 }
 
-/** Opens a new post on another platform. If that fails, copies the link to the clipboard. */
+/** Opens another platform to share there. If that fails, copies the link to the clipboard. */
 export async function openPlatformShare(
   platform: SharePlatform,
   text: string,
