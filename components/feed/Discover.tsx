@@ -19,6 +19,7 @@ import {
 import { useCategories } from '@/lib/core/categories/categoryStore'
 import { useSlidingHeader } from '@/lib/core/lists/slidingHeader'
 import { useDesktopColumn, useDesktopScroll } from '@/lib/core/screens/wideWindow'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import { useInsets } from '@/lib/core/theme'
 import { useDiscoverAnalytics } from '@/lib/feed/discoverAnalytics'
 import { useDiscoverControls, type DiscoverControls } from '@/lib/feed/discoverControls'
@@ -79,6 +80,7 @@ export function Discover() {
 function CategoryFilter({ discover }: { discover: DiscoverControls }) {
   const { t } = useTranslation(['discover', 'categories'])
   const { categories } = useCategories()
+  const matching = useLiveText(filterCategoriesByDisplayGroup)
   const { open, catQuery, setCatQuery, catRegion, setCatRegion, cat } = discover
   return (
     <CategoryFilterModal
@@ -95,7 +97,7 @@ function CategoryFilter({ discover }: { discover: DiscoverControls }) {
           label: t(`categories:group.${value}`),
         })),
       ]}
-      catList={filterCategoriesByDisplayGroup(catQuery, catRegion, categories)}
+      catList={matching(catQuery, catRegion, categories)}
       cat={cat}
       setCat={discover.changeCat}
       onSubmitCatalog={discover.goSubmitCatalog}

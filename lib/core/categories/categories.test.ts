@@ -11,6 +11,7 @@ import {
   resolveRetiredCategory,
   TERM_ALIASES,
 } from '@/lib/core/categories/categories'
+import { i18n } from '@/lib/core/texts/i18n'
 
 const codes = (query: string, list?: readonly { value: string; label: string }[]) =>
   filterCategories(query, null, list).map((category) => category.value)
@@ -35,6 +36,12 @@ test.each([
   ['Ω', []],
 ])('searching %s finds %j', (query, expected) => {
   expect(codes(query)).toEqual(expected)
+})
+
+test('a category is found by its name in the app’s language', async () => {
+  await i18n.changeLanguage('ja')
+  expect(codes('ガンプラ')).toEqual(['gunpla'])
+  await i18n.changeLanguage('zh-Hant')
 })
 
 test('similar names are sorted by closeness, and looked for only without a given list', () => {

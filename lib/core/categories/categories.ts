@@ -3,6 +3,7 @@ import {
   BUILT_IN_CATEGORIES,
   WORDS_BY_TITLE,
 } from '@/lib/core/categories/categoryData'
+import { i18n } from '@/lib/core/texts/i18n'
 
 export const REGIONS = ['cn', 'jp', 'us', 'ip', 'other'] as const
 export type CategoryRegion = (typeof REGIONS)[number]
@@ -74,6 +75,13 @@ export function expandSearchTerm(text: string): string[] {
   return title ? [title] : []
 }
 
+/** A category's name in the app's language; undefined if only the stored one exists. */
+export function translatedName(code: string): string | undefined {
+  const key = `categories:name.${code}`
+  if (i18n.language === 'zh-Hant' || !i18n.exists(key)) return
+  return i18n.t(key as 'categories:name.other')
+}
+
 export function categoryRegion(code: string): CategoryRegion {
   return CATEGORY_REGION.get(code) ?? 'other'
 }
@@ -114,7 +122,10 @@ export function approxSubstringDistance(pattern: string, text: string): number {
 
 const regionOf = (option: CategoryOption) => option.region || categoryRegion(option.value)
 
-/** Returns the categories that match a typed name. Typos are tolerated only without a `list`. */
+/**
+ * Returns the categories that match a typed name, stored or translated. Typos are tolerated only
+ * without a `list`.
+ */
 export function filterCategories(
   query: string,
   region: string | null,
@@ -133,6 +144,7 @@ export function filterCategories(
     (option) =>
       considered(option) &&
       (option.label.toLowerCase().includes(typed) ||
+        translatedName(option.value)?.toLowerCase().includes(typed) ||
         (name !== '' && option.value.includes(name)) ||
         aliasHits.has(option.value)),
   )

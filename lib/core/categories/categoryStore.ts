@@ -6,9 +6,9 @@ import {
   categoryRegion,
   isRetiredCategory,
   resolveRetiredCategory,
+  translatedName,
   type CategoryOption,
 } from '@/lib/core/categories/categories'
-import { i18n } from '@/lib/core/texts/i18n'
 import { PALETTE } from '@/lib/core/theme'
 
 /** A category that the backend adds to the built-in ones. */
@@ -52,10 +52,8 @@ export const getCategories = () => current
 /** A category's name in the app's language. */
 export function labelOf(code: string): string {
   const value = resolveRetiredCategory(code)
-  const stored = current.find((category) => category.value === value)?.label ?? value
-  const key = `categories:name.${value}`
-  if (i18n.language === 'zh-Hant' || !i18n.exists(key)) return stored
-  return i18n.t(key as 'categories:name.other')
+  const stored = current.find((category) => category.value === value)?.label
+  return translatedName(value) ?? stored ?? value
 }
 
 /** The colour of a category's chip: one brand colour for all, in both schemes. */
