@@ -4,38 +4,60 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native'
 import { Secret, TOTP } from 'otpauth'
 import { Alert } from 'react-native'
+import { Path } from 'react-native-svg'
+import { toQR } from 'toqr'
 
 import { TwoFactor } from '@/components/account/TwoFactor'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { i18n } from '@/lib/core/texts/i18n'
-import { newMember } from '@/supabase/tests/members'
+import { newMember, type Member } from '@/supabase/tests/members'
 
 jest.mock('@/lib/core/backend/supabase', () => jest.requireActual('@/dev/testing/phone'))
 jest.mock('expo-router', () => ({ useRouter: () => ({}) }))
 
 let backend: TestBackend
+let member: Member
 beforeAll(async () => {
   backend = await startBackend()
-  signIn(await newMember(backend))
+  member = await newMember(backend)
+  signIn(member)
 }, START_TIMEOUT)
 afterAll(async () => {
   queryClient.clear()
   await backend.close()
 })
 
-test('two-factor sign-in counts as on when the response to an accepted code got lost', async () => {
-  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
-  const press = async (label: string) => {
-    const button = await screen.findByText(label)
-    await act(async () => fireEvent.press(button))
-  }
+async function press(label: string) {
+  const button = await screen.findByText(label)
+  await act(async () => fireEvent.press(button))
+}
+
+/** Starts the set-up and returns the secret that the page shows. */
+async function startSetup(): Promise<Secret> {
   render(<TwoFactor />, { wrapper: QueryWrapper })
   await press(i18n.t('auth:twoFactor.off.enable'))
   const copy = i18n.t('auth:twoFactor.enroll.copy')
   const { accessibilityLabel } = (await screen.findByLabelText(new RegExp(`^${copy}, `))).props
-  const secret = Secret.fromBase32(accessibilityLabel.replace(`${copy}, `, ''))
+  return Secret.fromBase32(accessibilityLabel.replace(`${copy}, `, ''))
+}
+
+test('authenticator apps that scan the QR code list the account under the name of the app', async () => {
+  const secret = await startSetup()
+  const modules = toQR(new TOTP({ issuer: '雲櫃手記', label: member.email, secret }).toString())
+  const size = Math.sqrt(modules.length)
+  const drawn = modules.map(() => 0)
+  for (const [, x, y] of screen.UNSAFE_getByType(Path).props.d.matchAll(/M(\d+) (\d+)/g)) {
+    // Squares of 3 units, inside a margin of 4 squares.
+    drawn[(y / 3 - 4) * size + x / 3 - 4] = 1
+  }
+  expect(drawn).toEqual(modules)
+})
+
+test('two-factor sign-in counts as on when the response to an accepted code got lost', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+  const secret = await startSetup()
 
   // The auth client logs the lost response.
   jest.spyOn(console, 'error').mockImplementation()

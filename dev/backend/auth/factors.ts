@@ -24,9 +24,6 @@ export async function enrolFactor(tx: Queries, { user, aal }: SignedInMember, fi
   }
   const name = textField(fields, 'friendly_name') ?? ''
   const factors = user.factors ?? []
-  if (aal !== 'aal2' && hasVerifiedFactor(user)) {
-    throw new AuthError(403, 'insufficient_aal', 'AAL2 required to enroll a new factor')
-  }
   if (name && factors.some((factor) => factor.friendly_name === name)) {
     throw new AuthError(
       422,
@@ -34,10 +31,14 @@ export async function enrolFactor(tx: Queries, { user, aal }: SignedInMember, fi
       `A factor with the friendly name "${name}" for this user already exists`,
     )
   }
+  if (aal !== 'aal2' && hasVerifiedFactor(user)) {
+    throw new AuthError(403, 'insufficient_aal', 'AAL2 required to enroll a new factor')
+  }
 
   const id = randomUUID()
   const secret = new Secret({ size: 20 })
-  const issuer = textField(fields, 'issuer') ?? 'Tandrelix'
+  // Without a name from the client, the hosted service takes the host of the site URL.
+  const issuer = textField(fields, 'issuer') ?? '127.0.0.1'
   const uri = new TOTP({ issuer, label: user.email, secret }).toString()
   await tx.query(
     `insert into auth.mfa_factors
@@ -139,17 +140,21 @@ async function findFactor(
   return rows[0]
 }
 
-/** The QR code as SVG markup: one unit per module, plus the quiet zone that scanners need. */
+/** The QR code as SVG markup. Like the hosted service, draws every module as a square. */
 function qrImage(text: string): string {
+  const SIDE = 3
   const QUIET = 4
   const modules = toQR(text)
   const size = Math.sqrt(modules.length)
-  const dark = Array.from(modules, (on, i) =>
-    on ? `M${(i % size) + QUIET} ${Math.floor(i / size) + QUIET}h1v1h-1z` : '',
-  ).join('')
-  const side = size + 2 * QUIET
+  const squares = Array.from(modules, (on, i) => {
+    const x = ((i % size) + QUIET) * SIDE
+    const y = (Math.floor(i / size) + QUIET) * SIDE
+    const style = `fill:${on ? 'black' : 'white'};stroke:none`
+    return `<rect x="${x}" y="${y}" width="${SIDE}" height="${SIDE}" style="${style}" />\n`
+  })
+  const whole = (size + 2 * QUIET) * SIDE
   return (
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${side} ${side}" shape-rendering="crispEdges">` +
-    `<path fill="white" d="M0 0h${side}v${side}H0z"/><path fill="black" d="${dark}"/></svg>`
+    `<?xml version="1.0"?>\n<svg width="${whole}" height="${whole}"\n` +
+    `     xmlns="http://www.w3.org/2000/svg">\n${squares.join('')}</svg>\n`
   )
 }
