@@ -98,10 +98,7 @@ export async function accountChoices(tx: Queries): Promise<string[]> {
 
 /** Stands in for the provider's own sign-in page. */
 export function accountPage(request: ProviderRequest, emails: string[]) {
-  const denied = returnAddress(request, {
-    error: 'access_denied',
-    error_description: 'The user denied the request',
-  })
+  const denied = returnAddress(request, { error: 'access_denied', error_description: '' })
   return html`<!doctype html>
     <html lang="en">
       <head>
