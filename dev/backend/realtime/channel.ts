@@ -97,7 +97,7 @@ export class Channel {
     const published = this.tables.get(`${schema}.${table}`)
     if (!published) throw new Error(`Realtime is not enabled for "${schema}.${table}"`)
     if (!filter) return null
-    const rowFilter = parseFilter(filter, published)
+    const rowFilter = parseFilter(filter, published, this.caller.role)
     // Fails now if the value doesn't fit the column's type, and not at the first change.
     await this.backend.db.asOwner((tx) =>
       tx.query(`select $1::text::${rowFilter.type}`, [rowFilter.value]),

@@ -89,6 +89,7 @@ test('all changes of a transaction arrive, and filters on the key match deleted 
 test.each([
   ['a table that is not published', undefined, 'secrets'],
   ['a column that does not exist', 'x=eq.1', 'notes'],
+  ['a column that the caller may not read', 'draft=eq.x', 'notes'],
   ['a value of another type', 'id=eq.one', 'notes'],
   ['SQL in a value', "id=eq.1' or true --", 'notes'],
 ])('%s is refused with a notice', async (_, filter, table) => {

@@ -1,3 +1,5 @@
+import type { Claims } from '../database'
+
 import type { PublishedTable } from './publishedTables'
 
 /** A condition on one column: SQL with `$2` in the place of the value. */
@@ -12,10 +14,13 @@ const OPERATORS = { eq: '=', neq: '<>', lt: '<', lte: '<=', gt: '>', gte: '>=' }
 
 const isOperator = (name: string): name is keyof typeof OPERATORS => Object.hasOwn(OPERATORS, name)
 
-/** Parses `column=operator.value`. Throws for an unknown column or operator. */
-export function parseFilter(text: string, table: PublishedTable): RowFilter {
+/**
+ * Parses `column=operator.value`. Throws for an unknown operator, and for a column that doesn't
+ * exist or that the caller may not read.
+ */
+export function parseFilter(text: string, table: PublishedTable, role: Claims['role']): RowFilter {
   const [, name, operator = '', value = ''] = /^([^=]+)=([a-z]+)\.(.*)$/s.exec(text) ?? []
-  const column = table.columns.find((each) => each.name === name)
+  const column = table.columns.find((each) => each.name === name && each.readers.includes(role))
   if (!column) throw new Error(`Invalid filter "${text}"`)
   const { identifier, sqlType } = column
   if (operator === 'in') {
