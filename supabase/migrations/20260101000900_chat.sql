@@ -156,8 +156,14 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function private.sees_chat_image(text) to authenticated;
 
+-- Listing a folder checks every file of the bucket, for which the function is too slow: members list
+-- only their own files.
 create policy chat_members_select on storage.objects for select to authenticated
-  using (bucket_id = 'chat-images' and private.sees_chat_image(name));
+  using (
+    bucket_id = 'chat-images'
+    and (select current_setting('storage.operation', true)) is distinct from 'storage.object.list'
+    and private.sees_chat_image(name)
+  );
 
 -- Pins ------------------------------------------------------------------------------------------
 

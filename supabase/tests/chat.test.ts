@@ -10,6 +10,7 @@ import {
   block,
   newMember,
   newMembers,
+  newPhoto,
   operator,
   outcome,
   signInWithoutSecondFactor,
@@ -145,6 +146,19 @@ describe('messages', () => {
       recalled_at: expect.any(String),
     })
     expect((await read()).error).not.toBeNull()
+  })
+
+  test('everybody in the room can open a photo, but only its sender finds it in a listing', async () => {
+    const room = await dm(alice, bob)
+    const photo = newPhoto(alice)
+    const files = (who: Member) => who.client.storage.from('chat-images')
+    await files(alice).upload(photo, new Uint8Array([0xff, 0xd8]), { contentType: 'image/jpeg' })
+    await sent(alice, room, { image_path: photo, image_w: 4, image_h: 3 })
+    const listed = async (who: Member) =>
+      (await files(who).list(alice.id)).data?.map((file) => `${alice.id}/${file.name}`)
+    expect((await files(bob).createSignedUrl(photo, 60)).error).toBeNull()
+    expect(await listed(alice)).toContain(photo)
+    expect(await listed(bob)).toEqual([])
   })
 
   test('only the sender can edit a message, only plain text, and not across a block', async () => {

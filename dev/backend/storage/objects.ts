@@ -189,8 +189,10 @@ export async function listObjects(
   const column = options.sortBy?.column ?? 'name'
   if (!SORTED_BY.includes(column)) throw invalidRequest(`Cannot sort by ${column}`)
   const direction = options.sortBy?.order === 'desc' ? 'desc' : 'asc'
-  const { rows } = await db.asCaller(caller, (tx) =>
-    tx.query<{ entry: Partial<StoredObject> }>(
+  const { rows } = await db.asCaller(caller, async (tx) => {
+    // Policies can read what the service is doing.
+    await tx.query(`select set_config('storage.operation', 'storage.object.list', true)`)
+    return tx.query<{ entry: Partial<StoredObject> }>(
       `with below as (
          select o.*, substr(o.name, length($2) + 1) as path
            from storage.objects o where o.bucket_id = $1 and starts_with(o.name, $2)
@@ -211,7 +213,7 @@ export async function listObjects(
         Number(options.limit) || 100,
         Number(options.offset) || 0,
       ],
-    ),
-  )
+    )
+  })
   return rows.map((row) => row.entry)
 }
