@@ -28,7 +28,8 @@ export function storageErrorResponse(error: Error, c: Context): Response {
 function asStorageError(error: Error): StorageError {
   if (error instanceof StorageError) return error
   if (error instanceof InvalidToken) {
-    return new StorageError(403, 'Unauthorized', error.expired ? 'jwt expired' : 'invalid JWT')
+    const message = error.expired ? '"exp" claim timestamp check failed' : 'invalid JWT'
+    return new StorageError(403, 'Unauthorized', message)
   }
   if (isInvalidValueError(error)) return invalidRequest(error.message)
   const code = 'code' in error && typeof error.code === 'string' ? error.code : ''

@@ -36,6 +36,7 @@ test.each([
   ['market_post_gate', 'forbidden'],
   ['violates unique constraint', 'duplicate'],
   ['invalid JWT', 'sessionInvalid'],
+  ['"exp" claim timestamp check failed', 'sessionInvalid'],
   ['邀請碼無效或已過期', 'sessionInvalid'],
   ['Network request failed', 'network'],
   ['rate  limit', 'generic'],

@@ -30,7 +30,7 @@ const RULES = [
     'errors:forbidden',
   ],
   [/duplicate|already exists|unique constraint|23505/i, 'errors:duplicate'],
-  [/not authenticated|JWT|invalid token|無效|未登入/i, 'errors:sessionInvalid'],
+  [/not authenticated|JWT|"exp" claim|invalid token|無效|未登入/i, 'errors:sessionInvalid'],
   [/network|fetch failed|timeout|連線|網路/i, 'errors:network'],
 ] as const
 
