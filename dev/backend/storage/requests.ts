@@ -20,9 +20,14 @@ export async function jsonBody(c: Context): Promise<Record<string, unknown>> {
   return body as Record<string, unknown>
 }
 
+const MAX_NAMES = 1000
+
 export function namesOf(value: unknown): string[] {
   if (!Array.isArray(value) || !value.every((each) => typeof each === 'string')) {
     throw invalidRequest('A list of paths is expected')
+  }
+  if (!value.length || value.length > MAX_NAMES) {
+    throw invalidRequest(`The list must have 1 to ${MAX_NAMES} paths`)
   }
   return value
 }

@@ -63,11 +63,11 @@ export function assertAllowed({ bytes, contentType }: Upload, limits: BucketLimi
     const message = 'The object exceeded the maximum allowed size'
     throw new StorageError(413, 'Payload too large', message)
   }
-  const type = contentType.split(';')[0]?.trim().toLowerCase() ?? ''
   const allowed = limits.allowed_mime_types
   if (!allowed?.length) return
-  const family = `${type.split('/')[0]}/*`
-  if (!allowed.some((each) => each === type || each === family || each === '*/*')) {
-    throw new StorageError(415, 'invalid_mime_type', `mime type ${type} is not supported`)
+  // Compared with its parameters: `image/jpeg; q=1` is refused where only `image/jpeg` is allowed.
+  const family = `${contentType.split('/')[0]}/*`
+  if (!allowed.some((each) => each === contentType || each === family)) {
+    throw new StorageError(415, 'invalid_mime_type', `mime type ${contentType} is not supported`)
   }
 }
