@@ -60,3 +60,17 @@ export function dropResponses(address: string, times = 1) {
     throw lost()
   }
 }
+
+/** Holds back the response to the next request to a URL, and loses it once the result is called. */
+export function holdResponse(address: string): () => void {
+  let lose = () => {}
+  const isLost = new Promise<void>((done) => (lose = done))
+  globalThis.fetch = async (input, init) => {
+    if (!String(input).includes(address)) return connected(input, init)
+    reconnect()
+    await connected(input, init)
+    await isLost
+    throw lost()
+  }
+  return lose
+}

@@ -50,6 +50,7 @@ export function useItemActions(item: CollectionItemRecord) {
 
   const { mutate } = useMutation({
     mutationKey: actionsKey(id),
+    scope: { id: 'collection' },
     mutationFn: ({ write }: Task) => asOwner(write),
     onMutate: () => setFailure(undefined),
     onSuccess: (_, { done }) => done?.(),
