@@ -79,6 +79,7 @@ export function reopenOrder(id: string, closeAt: Date) {
 
 /** The organizer's actions on an order. Each one refetches the order, even after a failure. */
 export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
+  const scope = { id: `group order ${id}` }
   /** Returns the refetch, so that the buttons stay disabled until the new state shows. */
   const onSettled = () => refreshGroupOrder(id)
   const tell = (step: 'closeDone' | 'cancelDone' | 'reopenDone') =>
@@ -96,18 +97,21 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
     onSettled,
   })
   const close = useMutation({
+    scope,
     mutationFn: () => endOrder(id, 'closed'),
     onSuccess: () => tell('closeDone'),
     onError: (error) => showFailure(i18n.t('groupbuy:manage.closeDone.failTitle'), error),
     onSettled,
   })
   const cancel = useMutation({
+    scope,
     mutationFn: () => endOrder(id, 'cancelled'),
     onSuccess: () => tell('cancelDone'),
     onError: (error) => showFailure(i18n.t('groupbuy:manage.cancelDone.failTitle'), error),
     onSettled,
   })
   const reopen = useMutation({
+    scope,
     mutationFn: (closeAt: Date) => reopenOrder(id, closeAt),
     onSuccess: () => tell('reopenDone'),
     onError: (error) => showFailure(i18n.t('groupbuy:manage.reopenDone.failTitle'), error),

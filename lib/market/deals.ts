@@ -164,6 +164,7 @@ export async function moveDeal(
 /** Changes a deal's status. Then refetches everything that shows the deal, even after a failure. */
 export function useDealStatus(deal: DealRecord) {
   return useMutation({
+    scope: { id: `deal ${deal.listing_id}` },
     mutationFn: (step: DealStep) => moveDeal(deal, step),
     onSuccess: (_, { status }) => {
       if (status !== 'completed') return

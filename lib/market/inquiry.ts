@@ -47,6 +47,7 @@ export function useInquiry(listing: Asked) {
   const { memberUid } = useGuestMode()
   const replaceScreen = useReplaceScreen()
   return useMutation({
+    scope: { id: `deal ${listing.id}` },
     mutationFn: () => inquire(listing, requireMember(memberUid)),
     onSuccess: (id) => {
       track(AnalyticsEvents.dealInquiryStarted, { listing_id: listing.id })

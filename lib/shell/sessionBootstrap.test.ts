@@ -1,5 +1,6 @@
 import type AsyncStorage from '@react-native-async-storage/async-storage'
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
+import { MutationObserver } from '@tanstack/react-query'
 import { AppState } from 'react-native'
 
 import { queryClient } from '@/lib/core/queryClient'
@@ -333,6 +334,17 @@ test('a sign-out removes the drafts and cached data, also that of pending reques
   expect(peekReturnTo()).toBeNull()
   expect(mockClearNotifications).toHaveBeenCalled()
   expect(await storage.getAllKeys()).toEqual(['draft:v1:kai:post'])
+})
+
+test('a choice that waits for an earlier one is not made after the sign-out', async () => {
+  await start(holds(mei))
+  const vote = jest.fn(() => new Promise((done) => setTimeout(done, 100)))
+  for (let taps = 0; taps < 2; taps++) {
+    void new MutationObserver(queryClient, { scope: { id: 'votes' }, mutationFn: vote }).mutate()
+  }
+  await announce('SIGNED_OUT', null)
+  await wait(200)
+  expect(vote).toHaveBeenCalledTimes(1)
 })
 
 test('a sign-in of somebody else removes the cached data of the last member', async () => {

@@ -130,8 +130,12 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
 
   function forgetMember() {
     generation++
-    // Mutations stay: their forms wait for them, also if the same member signs in again.
     queryClient.getQueryCache().clear()
+    // Mutations stay: their forms wait for them, also if the same member signs in again. Only those
+    // that haven't begun are dropped: they would be made in the name of the next member.
+    const mutations = queryClient.getMutationCache()
+    for (const waiting of mutations.findAll({ predicate: ({ state }) => state.isPaused }))
+      mutations.remove(waiting)
     clearReturnTo()
     clearShareHandoff()
     revalidation.stop()
