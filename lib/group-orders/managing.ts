@@ -86,6 +86,7 @@ export function useManageOrder({ id, restrict_untrusted }: GroupOrderRecord) {
     Alert.alert(i18n.t(`groupbuy:manage.${step}.title`), i18n.t(`groupbuy:manage.${step}.message`))
 
   const edit = useMutation({
+    scope,
     mutationFn: ({
       changes,
       known,

@@ -5,7 +5,14 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { dropResponses, failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
+import {
+  dropResponses,
+  failRequests,
+  holdResponse,
+  QueryWrapper,
+  reconnect,
+  signIn,
+} from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -208,6 +215,16 @@ test('a second pinned badge keeps the first, and a seventh is refused with a mes
   expect(Alert.alert).toHaveBeenCalledWith(expect.any(String), i18n.t('badges:showcaseLimit'))
 })
 
+async function wornTitles() {
+  const { data } = await reader.client
+    .from('profiles')
+    .select('active_title_code, active_title_code2')
+    .eq('id', reader.id)
+    .single()
+    .throwOnError()
+  return Object.values(data)
+}
+
 test('a second title is worn beside the first', async () => {
   const choice = render(() => useTitleChoice(reader.id))
   await waitFor(() => expect(choice.current.query.data).toBeDefined())
@@ -217,13 +234,20 @@ test('a second title is worn beside the first', async () => {
     await waitFor(() => expect(choice.current.query.data?.worn).toContain(code))
     await waitFor(() => expect(choice.current.isSaving).toBe(false))
   }
-  const { data } = await reader.client
-    .from('profiles')
-    .select('active_title_code, active_title_code2')
-    .eq('id', reader.id)
-    .single()
-    .throwOnError()
-  expect(Object.values(data)).toEqual([first, second])
+  expect(await wornTitles()).toEqual([first, second])
+})
+
+test('a choice that is sent again after a lost response never replaces a newer one', async () => {
+  const older = render(() => useTitleChoice(reader.id))
+  const newer = render(() => useTitleChoice(reader.id))
+  await waitFor(() => expect(newer.current.query.data).toBeDefined())
+  const [title] = newer.current.query.data!.offered
+  const loseResponse = holdResponse('set_equipped_titles')
+  await act(async () => older.current.toggle(title!.code))
+  await act(async () => newer.current.clear())
+  loseResponse()
+  await waitFor(() => expect(queryClient.isMutating()).toBe(0))
+  expect(await wornTitles()).toEqual([null, null])
 })
 
 test('earlier avatars are deleted, and the pictures of groups are kept', async () => {
