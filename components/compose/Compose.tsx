@@ -54,7 +54,7 @@ export function Compose() {
   const screen = useComposeScreen()
   const { uid, composeForm, templates, publishing, isTakingItem } = screen
   const { form, media, labels, change } = composeForm
-  const { isPublishing, isNextPostWaiting } = publishing
+  const { isPublishing, isSending } = publishing
   const isBusy = isPublishing || isTakingItem
 
   return (
@@ -81,13 +81,13 @@ export function Compose() {
           <TemplateBar state={templates} disabled={isBusy} />
           <PhotoGrid
             quickShot
-            arrangeable={!isNextPostWaiting}
+            arrangeable={!isSending}
             media={media}
             hint={t('images.hint', { max: MAX_IMAGES, selected: form.imgs.length })}
             scrollableRef={page}
             disabled={isPublishing}
           />
-          <VideoLinks media={media} disabled={isPublishing} removable={!isNextPostWaiting} />
+          <VideoLinks media={media} disabled={isPublishing} removable={!isSending} />
           <CaptionField
             suggestsMembers
             labels={labels}
@@ -170,7 +170,7 @@ function useComposeScreen() {
     opensShareSheet,
   })
   // Content that arrives while a post is being published belongs to the next post.
-  const isReady = isFocused && !publishing.isPublishing && !publishing.isSending
+  const isReady = isFocused && !publishing.isPublishing
   useShareIntake({ uid, composeForm, isReady: isReady && !isTakingItem })
   useCatalogItemIntake({ uid, composeForm, isReady })
   const { applyDraft, saveDraftAndExit, isSavingDraft } = useComposeDraft({
