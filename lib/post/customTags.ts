@@ -2,6 +2,7 @@ import {
   CATEGORIES,
   isRetiredCategory,
   resolveCategoryAlias,
+  TRANSLATED_CATEGORIES,
 } from '@/lib/core/categories/categories'
 import { getCategories } from '@/lib/core/categories/categoryStore'
 import { resolveHashtagToCategory } from '@/lib/post/hashtags'
@@ -29,7 +30,8 @@ let named: { list: ReturnType<typeof getCategories>; names: CategoryNames } | un
 /** Cached for each list of categories, since every card calls this. */
 function categoryNames(): CategoryNames {
   const list = getCategories()
-  if (named?.list !== list) named = { list, names: readNames([...CATEGORIES, ...list]) }
+  if (named?.list !== list)
+    named = { list, names: readNames([...CATEGORIES, ...TRANSLATED_CATEGORIES, ...list]) }
   return named.names
 }
 

@@ -2,6 +2,7 @@ import { act, renderHook } from '@testing-library/react-native'
 import { useState } from 'react'
 
 import { CATEGORIES } from '@/lib/core/categories/categories'
+import { i18n } from '@/lib/core/texts/i18n'
 import {
   detectCategoriesInText,
   extractTerminatedHashtags,
@@ -88,6 +89,18 @@ test('a chosen suggestion replaces the word, moves the caret behind it and adds 
   expect(result.current.selection).toEqual({ start: 13, end: 13 })
   type('my #暗源JOYTOY is here')
   expect(added).toEqual(['joytoy'])
+})
+
+test('a suggestion is typed and inserted by its name in the app’s language', async () => {
+  await act(() => i18n.changeLanguage('ja'))
+  const { result, added, type } = captionField('')
+  type('＃ガン')
+  act(() => result.current.apply(result.current.suggestions[0]!))
+  expect(result.current.caption).toBe('#ガンプラ ')
+  type('#ガンプラ ＃ゴジラ ')
+  expect(added).toEqual(['gunpla', 'godzilla'])
+  expect(codes(detectCategoriesInText('初めてのガンプラ'))).toEqual(['gunpla'])
+  await act(() => i18n.changeLanguage('zh-Hant'))
 })
 
 test('choosing a two-word category adds no other category that its first word names', () => {

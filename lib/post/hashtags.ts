@@ -5,15 +5,16 @@ import {
   CATEGORIES,
   filterCategories,
   resolveCategoryAlias,
+  translatedName,
   type CategoryOption,
 } from '@/lib/core/categories/categories'
 import { ALIASES_BY_CODE } from '@/lib/core/categories/categoryData'
-import { getCategories } from '@/lib/core/categories/categoryStore'
+import { getCategories, labelOf } from '@/lib/core/categories/categoryStore'
 
 const WORD = '[^\\s#@]{1,30}'
-const FINISHED_HASHTAG = new RegExp(`(?<=^|\\s)#(${WORD})(?=\\s)`, 'gu')
-const TRAILING_HASHTAG = new RegExp(`(?:^|\\s)#(${WORD})$`, 'u')
-const WORD_AT_CURSOR = new RegExp(`(?:^|\\s)(#?)(${WORD})$`, 'u')
+const FINISHED_HASHTAG = new RegExp(`(?<=^|\\s)[#＃](${WORD})(?=\\s)`, 'gu')
+const TRAILING_HASHTAG = new RegExp(`(?:^|\\s)[#＃](${WORD})$`, 'u')
+const WORD_AT_CURSOR = new RegExp(`(?:^|\\s)([#＃]?)(${WORD})$`, 'u')
 
 const SUGGESTIONS = 6
 
@@ -64,7 +65,7 @@ export function detectCategoriesInText(text: string | null | undefined, max = 8)
   if (lower.trim().length < 2) return []
   return getCategories()
     .filter(({ label, value }) =>
-      [label, value, ...(ALIASES_BY_CODE[value] ?? [])]
+      [label, translatedName(value) ?? '', value, ...(ALIASES_BY_CODE[value] ?? [])]
         .map((name) => name.toLowerCase())
         .some((name) => name.length >= 2 && mentions(lower, name)),
     )
@@ -74,7 +75,7 @@ export function detectCategoriesInText(text: string | null | undefined, max = 8)
 
 function wordBefore(caption: string, cursor: number) {
   const match = WORD_AT_CURSOR.exec(caption.slice(0, cursor))
-  return match ? { word: match[2]!, isHashtag: match[1] === '#' } : null
+  return match ? { word: match[2]!, isHashtag: match[1] !== '' } : null
 }
 
 /** Category suggestions while a caption is typed, and the categories that its hashtags name. */
@@ -112,7 +113,7 @@ export function useHashtagCategories(
       const replaced = wordBefore(caption, cursor)
       if (!replaced) return
       const start = cursor - replaced.word.length - (replaced.isHashtag ? 1 : 0)
-      const hashtag = `#${category.label} `
+      const hashtag = `#${labelOf(category.value)} `
       const caret = start + hashtag.length
       // In a label with spaces, only the first word is a hashtag. It may name another category:
       // ignore it.

@@ -38,9 +38,14 @@ test.each([
   expect(codes(query)).toEqual(expected)
 })
 
-test('a category is found by its name in the app’s language', async () => {
+test.each([
+  ['ガンプラ', ['gunpla']],
+  ['ｶﾞﾝﾌﾟﾗ', ['gunpla']],
+  ['ＭＥＴＡＬ　ＢＵＩＬＤ', ['metal_build']],
+  ['スターウォーズ', ['sw_black', 'star_wars']],
+])('in Japanese, searching %s finds %j', async (query, expected) => {
   await i18n.changeLanguage('ja')
-  expect(codes('ガンプラ')).toEqual(['gunpla'])
+  expect(codes(query)).toEqual(expected)
   await i18n.changeLanguage('zh-Hant')
 })
 
@@ -62,6 +67,7 @@ test('a blank search lists everything; a region or group limits any search', () 
 test('aliases, retired codes and title words resolve', () => {
   expect(resolveCategoryAlias(' S.H. Figuarts ')).toBe('shf')
   expect(resolveCategoryAlias('constructor')).toBeNull()
+  expect(['ゴジラ', 'Dungeons & Dragons'].map(resolveCategoryAlias)).toEqual(['godzilla', 'dnd'])
   expect([resolveRetiredCategory('modonghe'), resolveRetiredCategory('mn')]).toEqual(['mn', 'mn'])
   expect(isRetiredCategory('MODONGHE')).toBe(false)
   expect(expandSearchTerm('Jujutsu Kaisen')).toEqual(['咒術迴戰'])

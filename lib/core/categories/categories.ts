@@ -1,3 +1,5 @@
+import { resources } from '@/locales/catalogs'
+
 import {
   ALIASES_BY_CODE,
   BUILT_IN_CATEGORIES,
@@ -29,6 +31,22 @@ export const CATEGORY_REGION: ReadonlyMap<string, CategoryRegion> = new Map(
 /** Normalised search names, each with the code it stands for. */
 export const CATEGORY_ALIASES: ReadonlyMap<string, string> = invert(ALIASES_BY_CODE)
 
+/** The names that the app shows in English and Japanese. */
+export const TRANSLATED_CATEGORIES: readonly CategoryOption[] = [
+  resources.en,
+  resources.ja,
+].flatMap(({ categories }) =>
+  Object.entries(categories.name).map(([value, label]) => ({ value, label })),
+)
+
+/** Normalised translated names, each with its code. As among the aliases, `other` has none. */
+const CODE_BY_TRANSLATION: ReadonlyMap<string, string> = new Map(
+  TRANSLATED_CATEGORIES.filter(({ value }) => value !== 'other').map(({ value, label }) => [
+    normAlias(label),
+    value,
+  ]),
+)
+
 /** Codes that are no longer offered but may still be stored, with what replaces them. */
 export const RETIRED_CATEGORY_CODES: ReadonlyMap<string, string> = new Map([['modonghe', 'mn']])
 
@@ -53,12 +71,19 @@ function invert(table: Readonly<Record<string, readonly string[]>>): ReadonlyMap
   )
 }
 
-export function normAlias(text: string): string {
-  return text.toLowerCase().replace(/[\s.・·-]/g, '')
+/** Japanese keyboards also type full-width letters (ＳＨＦ) and half-width kana (ｶﾞﾝﾌﾟﾗ). */
+function withUsualWidths(text: string): string {
+  return text.normalize('NFKC').toLowerCase()
 }
 
+export function normAlias(text: string): string {
+  return withUsualWidths(text).replace(/[\s.・·-]/g, '')
+}
+
+/** The category that an alias or a translated name stands for, if any. */
 export function resolveCategoryAlias(text: string): string | null {
-  return CATEGORY_ALIASES.get(normAlias(text)) ?? null
+  const name = normAlias(text)
+  return CATEGORY_ALIASES.get(name) ?? CODE_BY_TRANSLATION.get(name) ?? null
 }
 
 export function isRetiredCategory(code: string): boolean {
@@ -132,7 +157,7 @@ export function filterCategories(
   list: readonly CategoryOption[] = CATEGORIES,
 ): CategoryOption[] {
   const considered = (option: CategoryOption) => region === null || regionOf(option) === region
-  const typed = query.trim().toLowerCase()
+  const typed = withUsualWidths(query).trim()
   if (!typed) return list.filter(considered)
 
   const name = normAlias(typed)
@@ -143,9 +168,10 @@ export function filterCategories(
   const direct = list.filter(
     (option) =>
       considered(option) &&
-      (option.label.toLowerCase().includes(typed) ||
-        translatedName(option.value)?.toLowerCase().includes(typed) ||
-        (name !== '' && option.value.includes(name)) ||
+      (withUsualWidths(option.label).includes(typed) ||
+        (name !== '' &&
+          (option.value.includes(name) ||
+            normAlias(translatedName(option.value) ?? '').includes(name))) ||
         aliasHits.has(option.value)),
   )
   if (direct.length > 0 || name.length < 2 || list !== CATEGORIES) return direct
