@@ -64,6 +64,13 @@ test('suggests others by the start of user names, then by part of display names'
   expect(field.current.suggestions).toEqual([])
 })
 
+test('a full-width sign becomes the one that mentions', async () => {
+  const field = write('＠mi', 3)
+  await waitFor(() => expect(field.current.suggestions).toHaveLength(2))
+  act(() => field.current.applyMention(MEMBERS[0]!))
+  expect(field.current.value).toBe('@mika ')
+})
+
 test.each(['me@mi', 'hey @', 'hey @mi ', `@${'a'.repeat(31)}`])('%j has no mention', (text) => {
   const field = write(text, text.length)
   act(() => field.current.applyMention(MEMBERS[0]!))

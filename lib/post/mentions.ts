@@ -59,9 +59,9 @@ export async function goMention(username: string): Promise<void> {
 
 const SEARCH_DELAY_MS = 180
 const SUGGESTIONS = 6
-const MENTION_AT_CURSOR = /(?:^|\s)@([^\s@]{1,30})$/u
+const MENTION_AT_CURSOR = /(?:^|\s)[@＠]([^\s@]{1,30})$/u
 
-/** The name that is being typed after an `@`; null if there is none. */
+/** The name that is being typed after an `@`, which may be full-width; null if there is none. */
 const nameBefore = (text: string, cursor: number): string | null =>
   MENTION_AT_CURSOR.exec(text.slice(0, cursor))?.[1] ?? null
 
@@ -116,7 +116,7 @@ export function useMentionSuggestions(
     applyMention: ({ username }: Pick<MemberRow, 'username'>) => {
       const name = nameBefore(text, cursor)
       if (name === null) return
-      const before = `${text.slice(0, cursor - name.length)}${username} `
+      const before = `${text.slice(0, cursor - name.length - 1)}@${username} `
       setText(before + text.slice(cursor))
       setCursor(before.length)
       setSelection({ start: before.length, end: before.length })
