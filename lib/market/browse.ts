@@ -1,7 +1,7 @@
 import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 
 import { isMissingColumnError } from '@/lib/core/backend/refusals'
-import { filterPattern } from '@/lib/core/backend/searchPattern'
+import { anyColumnContains } from '@/lib/core/backend/searchPattern'
 import { supabase } from '@/lib/core/backend/supabase'
 import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 import { firstImage } from '@/lib/core/images/imageAddresses'
@@ -179,7 +179,7 @@ export function useMarketSalePosts({ term, cat, scale }: MarketSearch) {
         .select(SALE_SELECT)
         .eq('status', 'active')
         .eq('for_sale', true)
-      if (term) query = query.ilike('caption', filterPattern(term))
+      if (term) query = query.or(anyColumnContains(['caption'], term))
       if (cat) query = query.contains('categories', [cat])
       if (scale) query = query.eq('scale', scale)
       const { data } = await query

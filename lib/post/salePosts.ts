@@ -1,5 +1,5 @@
 import { fetchPublicWebPosts } from '@/lib/core/backend/publicReads'
-import { filterPattern } from '@/lib/core/backend/searchPattern'
+import { anyColumnContains } from '@/lib/core/backend/searchPattern'
 import { supabase } from '@/lib/core/backend/supabase'
 import { firstImage } from '@/lib/core/images/imageAddresses'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
@@ -53,7 +53,6 @@ export async function fetchMemberSalePosts(
   { searchTerm, cat, scale }: SaleFilter,
   signal: AbortSignal,
 ): Promise<SaleTile[]> {
-  const pattern = filterPattern(searchTerm)
   const filter = {
     status: 'active',
     for_sale: true,
@@ -64,12 +63,14 @@ export async function fetchMemberSalePosts(
     .from('posts')
     .select(TAGGED_SALE_SELECT)
     .match(filter)
-    .ilike('post_catalog_tags.catalog_items.search_text', pattern)
+    .or(anyColumnContains(['search_text'], searchTerm), {
+      referencedTable: 'post_catalog_tags.catalog_items',
+    })
   if (cat) {
     byCaption = byCaption.contains('categories', [cat])
     byTag = byTag.contains('categories', [cat])
   }
-  if (searchTerm) byCaption = byCaption.ilike('caption', pattern)
+  if (searchTerm) byCaption = byCaption.or(anyColumnContains(['caption'], searchTerm))
 
   const newest = { ascending: false }
   const [captioned, tagged] = await Promise.all([

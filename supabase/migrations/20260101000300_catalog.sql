@@ -314,7 +314,7 @@ begin
       and (p_id is null or c.id = p_id)
       and (p_cat is null or c.category = p_cat)
       and (p_scale is null or c.scale = p_scale)
-      and (p_search is null or strpos(lower(c.search_text), lower(p_search)) > 0)
+      and (p_search is null or c.search_text ilike any (private.search_patterns(p_search)))
       and (p_before is null or (c.created_at, c.id) < (v_before_time, v_before_id))
     order by c.created_at desc, c.id desc
     limit v_limit + 1

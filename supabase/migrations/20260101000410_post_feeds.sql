@@ -93,7 +93,7 @@ language sql stable as $$
     and (p_author is not null or not place.profile_only)
     and place.author_id <> all (p_left_out)
     and (p_scale is null or place.scale = p_scale)
-    and (p_search is null or p.caption ilike private.search_pattern(p_search))
+    and (p_search is null or p.caption ilike any (private.search_patterns(p_search)))
     and (p_post_type is null or p.post_type = p_post_type)
     and (p_author is null or p.author_id = p_author)
     and (not p_sale_only or p.for_sale)
@@ -229,7 +229,7 @@ begin
     select place.id
     from private.listed_posts('newest', v_left_out, p_cat, null, p_scale) place
     join public.posts found on found.id = place.id
-    where (p_search is null or found.caption ilike private.search_pattern(p_search))
+    where (p_search is null or found.caption ilike any (private.search_patterns(p_search)))
       and (p_cursor_id is null or (place.sort_val, place.id) < (p_cursor_created, p_cursor_id))
     order by place.sort_val desc, place.id desc
     limit private.page_size(p_limit, 30, 100)

@@ -109,8 +109,8 @@ begin
     where main_categories <> '{}' and not is_banned
       and (
         p_search is null
-        or username ilike private.search_pattern(p_search)
-        or display_name ilike private.search_pattern(p_search)
+        or username ilike any (private.search_patterns(p_search))
+        or display_name ilike any (private.search_patterns(p_search))
       )
       and (v_before is null or (created_at, id) < (v_before, v_before_id))
     order by created_at desc, id desc limit v_limit + 1

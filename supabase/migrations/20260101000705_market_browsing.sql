@@ -71,7 +71,7 @@ language sql stable as $$
   where (p_scale is null or scale = p_scale)
     and (p_cat is null or category = p_cat)
     and (p_catalog_item_id is null or catalog_item_id = p_catalog_item_id)
-    and (p_q is null or words ilike private.search_pattern(p_q))
+    and (p_q is null or words ilike any (private.search_patterns(p_q)))
 $$;
 
 -- The photos of a listing in their order. Lists show only the first one.

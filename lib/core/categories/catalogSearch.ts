@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 
 import type { Database, Tables } from '@/lib/core/backend/database.types'
-import { searchPattern } from '@/lib/core/backend/searchPattern'
+import { searchPattern, spellings } from '@/lib/core/backend/searchPattern'
 import { supabase } from '@/lib/core/backend/supabase'
 import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 
@@ -15,7 +15,7 @@ type SearchArgs = Database['public']['Functions']['search_catalog']['Args']
 
 /** Finds approved items of the catalog. The caller selects the columns. */
 export const findInCatalog = ({ terms, ...filter }: CatalogFilter) => {
-  const patterns = terms.filter(Boolean).map(searchPattern)
+  const patterns = terms.filter(Boolean).flatMap(spellings).map(searchPattern)
   return supabase.rpc('search_catalog', {
     ...filter,
     p_patterns: patterns.length ? patterns : undefined,
