@@ -8,8 +8,9 @@ import { ListRow } from '@/components/core/ListRow'
 import { ListFooter, RetryLine } from '@/components/core/lists/ListFooter'
 import { SheetRows } from '@/components/core/lists/SheetRows'
 import { Spinner } from '@/components/core/Spinner'
-import { inboxAvatarKind, useInbox, type InboxEntry } from '@/lib/chat/inbox'
+import { inboxAvatarKind, inboxTitle, useInbox, type InboxEntry } from '@/lib/chat/inbox'
 import { fetchNextPageOnce, listView } from '@/lib/core/lists/pagedList'
+import { useLiveText } from '@/lib/core/texts/liveText'
 import { useSendPost } from '@/lib/post/postShare'
 
 interface ShareToConversationsProps extends PropsWithChildren {
@@ -79,6 +80,7 @@ function ConversationRow({
   onSend,
 }: ConversationRowProps) {
   const { t } = useTranslation('share')
+  const name = useLiveText(inboxTitle)({ type, title })
   return (
     <ListRow
       left={
@@ -90,7 +92,7 @@ function ConversationRow({
           seed={type === 'group' ? id : undefined}
         />
       }
-      title={title}
+      title={name}
       oneLine
       right={
         isSent ? (
@@ -99,7 +101,7 @@ function ConversationRow({
           <Button
             size="sm"
             label={t('send')}
-            accessibilityLabel={`${t('send')}, ${title}`}
+            accessibilityLabel={`${t('send')}, ${name}`}
             loading={isSending}
             disabled={disabled && !isSending}
             onPress={onSend}

@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query'
 
 import { sendCard } from '@/lib/chat/directMessages'
+import { SHARED_POST_BODY } from '@/lib/chat/messages'
 import { useGuestMode } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import { buildCrossPostPayload } from '@/lib/post/crossPost'
@@ -27,9 +28,6 @@ export function postShareText({ authorName, caption }: SharePostPayload): string
 
 export const crossPostOf = ({ imageCount, ...post }: SharePostPayload) =>
   buildCrossPostPayload({ ...post, imageCount: imageCount ?? (post.firstImagePath ? 1 : 0) })
-
-/** The text of the chat message for a shared post, stored like this in every language. */
-const SHARED_POST_BODY = '分享了一篇擺拍'
 
 /** Sends a post into a conversation, where it shows as a card. */
 export function useSendPost(postId: string) {
