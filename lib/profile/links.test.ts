@@ -12,6 +12,7 @@ const CHANNEL = `UC${'a1-_'.repeat(5)}bc`
 
 test.each<[LinkProvider, string, string]>([
   ['x', '@tandrelix', 'tandrelix'],
+  ['x', '＠ｔandrelix', 'tandrelix'],
   ['x', 'https://x.com/@Tandrelix?s=20', 'Tandrelix'],
   ['x', 'twitter.com/tandrelix/status/1', 'tandrelix'],
   ['instagram', 'HTTPS://WWW.Instagram.com/Mika.Shelf/ see you', 'Mika.Shelf'],

@@ -92,7 +92,7 @@ const isValidHandle = (provider: LinkProvider, handle: string): boolean =>
 /** Returns the handle from a typed text, which may also be a pasted URL. */
 export function normalizeHandleInput(provider: LinkProvider, text: string): string {
   const { hosts, pick } = SITES[provider]
-  const typed = text.trim()
+  const typed = text.normalize('NFKC').trim()
   const address = new RegExp(
     `^(?:https?://)?${hosts}(?=$|[/?#])/?([^?#\\s]*)(?:\\?([^#\\s]*))?`,
     'i',
