@@ -1,5 +1,6 @@
 import { type Queries } from '../database'
 import { restError } from './errors'
+import { type Condition } from './filterParser'
 import { ownFormat } from './mediaType'
 import { contentRange, pageRange, pageStatus } from './pageRange'
 import { isJson, parseJson, parsePayload } from './payload'
@@ -10,6 +11,7 @@ import { assertMaxAffected, respond, type RestRequest } from './response'
 import { type Procedure } from './schemaCache'
 import { Parameters, quoteName } from './sql'
 import { assertSingle, runStatement, type Statement } from './statement'
+import { neededColumns } from './writeSql'
 
 /** The procedure that a request calls. `from` returns the SQL of the call. */
 export interface ProcedureCall {
@@ -92,13 +94,19 @@ export async function callProcedure(
   // Counting reads the rows twice, which must not call the procedure a second time.
   const alias = quoteName(name)
   const isCounted = returnsSet && preferences.count !== undefined
-  const source = { from: isCounted ? `source as ${alias}` : call }
+  // Functions that compute relationships take the whole row.
+  const isWhole = node.embeds.some(({ relationship }) => relationship.kind === 'computed')
+  const rowsOf =
+    procedure.returnsRow && !isWhole
+      ? `(select ${neededColumns(node, filteredFields(node.scope.conditions))} from ${call}) as ${alias}`
+      : call
+  const source = { from: isCounted ? `source as ${alias}` : rowsOf }
   const reading = new ReadSql(parameters)
   const { rows, total } = procedure.returnsRow
     ? reading.page(node, source)
     : reading.values(node, alias, source)
   const statement: Statement = {
-    source: isCounted ? `select ${alias}.* from ${call}` : undefined,
+    source: isCounted ? `select ${alias}.* from ${rowsOf}` : undefined,
     rows,
     total: isCounted ? total : undefined,
     value: procedure.returnsRow ? undefined : 'value',
@@ -115,3 +123,8 @@ export async function callProcedure(
     applied: ['count', 'max-affected'],
   })
 }
+
+const filteredFields = (conditions: Condition[]): string[] =>
+  conditions.flatMap((condition) =>
+    condition.kind === 'filter' ? condition.field.name : filteredFields(condition.conditions),
+  )

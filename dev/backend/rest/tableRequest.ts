@@ -11,7 +11,7 @@ import { type Table } from './schemaCache'
 import { type SelectItem } from './selectParser'
 import { Parameters, quoteName } from './sql'
 import { assertSingle, runStatement, type Result, type Statement } from './statement'
-import { deleteSql, insertSql, returningSql, updateSql, type Conflict } from './writeSql'
+import { deleteSql, insertSql, neededColumns, updateSql, type Conflict } from './writeSql'
 
 /** GET and HEAD on a table or view. */
 export async function readTable(
@@ -192,7 +192,7 @@ async function write(
   const hasRows = preferences.return === 'representation' || preferences.return === 'headers-only'
   const run: Statement = hasRows
     ? {
-        source: changing + returningSql(node),
+        source: `${changing} returning ${neededColumns(node)}`,
         rows: reading.page(
           { ...node, scope: { ...node.scope, limit: undefined, offset: undefined } },
           { from: `source as ${quoteName(node.alias)}`, isFiltered: true },

@@ -112,16 +112,18 @@ export const deleteSql = (table: Table, tests: string[]): string =>
 
 const where = (tests: string[]) => (tests.length > 0 ? ` where ${tests.join(' and ')}` : '')
 
-/** A `returning` clause with only the needed columns: the caller may not be allowed to read all. */
-export function returningSql(node: ReadNode): string {
+/**
+ * The columns that a response needs of the rows of a write or a call: the caller may not be allowed
+ * to read all. As in PostgREST, the rows can't be ordered by other columns.
+ */
+export function neededColumns(node: ReadNode, others: string[] = []): string {
   const own = quoteName(node.alias)
-  const names = new Set<string>()
+  const names = new Set(others)
   let everything = false
   for (const item of node.items) {
     if (item.kind === 'all') everything = true
     else if (item.kind === 'field' && item.field) names.add(item.field.name)
   }
-  for (const { embed, field } of node.scope.order) if (!embed) names.add(field.name)
   for (const { relationship } of node.embeds) {
     const columns =
       relationship.kind === 'junction'
@@ -132,8 +134,8 @@ export function returningSql(node: ReadNode): string {
     for (const [here] of columns) names.add(here)
   }
   const columns = [...names]
-    .filter((name) => !everything || !node.table?.columns.has(name))
+    .filter((name) => !everything || node.table?.columns.has(name) === false)
     .map((name) => `${own}.${quoteName(name)}`)
   if (everything) columns.unshift(`${own}.*`)
-  return ` returning ${columns.length > 0 ? columns.join(', ') : '1'}`
+  return columns.length > 0 ? columns.join(', ') : '1'
 }

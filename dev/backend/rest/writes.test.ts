@@ -207,11 +207,19 @@ describe('procedures', () => {
 
   it('filters, orders and embeds rows of a table', async () => {
     const rows = client.rpc('works_after', { p_year: 1800 }, { count: 'exact' })
-    const page = await rows.select('title,composers(last_name)').order('year').limit(1)
+    const page = await rows.select('title,year,composers(last_name)').order('year').limit(1)
     expect(page).toMatchObject({
       count: 2,
       data: [{ title: 'Noon, part "two"', composers: { last_name: 'Lind' } }],
     })
+  })
+
+  it('orders rows by selected columns only, like writes', async () => {
+    const replies = await Promise.all([
+      client.rpc('works_after', { p_year: 1800 }).select('title').order('year'),
+      client.from('works').update({ title: 'x' }).eq('id', 0).select('title').order('year'),
+    ])
+    expect(replies.map(({ error }) => error?.code)).toEqual(['42703', '42703'])
   })
 
   it('takes arguments from the URL of a GET request, which must not write', async () => {
