@@ -76,11 +76,12 @@ export async function callerOf(request: Request, backend: Backend): Promise<Clai
     return await readClaims(token, backend.secret)
   } catch (error) {
     if (!(error instanceof InvalidToken)) throw error
+    const code = error.expired ? 'PGRST303' : 'PGRST301'
     throw new HTTPException(401, {
       message: error.message,
       cause: error,
       res: Response.json(
-        { code: 'PGRST301', details: null, hint: null, message: error.message },
+        { code, details: null, hint: null, message: error.message },
         { status: 401, headers: { 'WWW-Authenticate': 'Bearer error="invalid_token"' } },
       ),
     })
