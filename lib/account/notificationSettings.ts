@@ -76,7 +76,7 @@ export function useNotificationSettings() {
         ...choices![category]!,
         updated_at: new Date(serverNow()).toISOString(),
       }
-      await inOrder(queryKey.join(), () =>
+      await inOrder([...queryKey, category].join(), () =>
         write(() =>
           supabase.from('notification_preferences').upsert(row, { onConflict: 'user_id,category' }),
         ),
