@@ -4,7 +4,6 @@ import type { Page } from 'playwright-core'
 import { ANNOUNCEMENT, closeBrowser } from '@/e2e/app'
 import { addMember, enter, openAppAs, operator, signIn } from '@/e2e/members'
 
-jest.setTimeout(120_000)
 afterAll(closeBrowser)
 
 const button = (page: Page, name: string | RegExp) =>

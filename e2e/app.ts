@@ -43,6 +43,7 @@ export async function openApp(
   // Otherwise, announcements and newly earned badges would open on top of what the test looks at.
   await context.route(UNSEEN_BADGES, (route) => route.fulfill({ json: [] }))
   await context.route(ANNOUNCEMENT, (route) => route.fulfill({ json: null }))
+  context.setDefaultTimeout(60_000)
   const page = await context.newPage()
   await page.goto(new URL(path, appUrl()).href)
   return { page, context }

@@ -69,4 +69,4 @@ test('a room syncs to another device, and the member decides after conflicting e
   await skipSyncDelay(phone.page, 'Layout synced')
   await phone.page.getByRole('button', { name: 'Restore this device’s copy' }).click()
   await phone.room('單格方櫃、單人沙發、書桌').waitFor()
-}, 120_000)
+})

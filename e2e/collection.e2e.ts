@@ -5,7 +5,6 @@ import { idOfMember } from '../supabase/seed/members'
 import { closeBrowser, follow, openApp } from './app'
 import { openAppAs, operator, signIn } from './members'
 
-jest.setTimeout(180_000)
 afterAll(closeBrowser)
 
 const PROPOSED = 'ISV Halberd, night livery'

@@ -1,7 +1,6 @@
 import { closeBrowser, follow, openApp } from '@/e2e/app'
 import { addPost, openAppAs, operator, signIn } from '@/e2e/members'
 
-jest.setTimeout(120_000)
 afterAll(closeBrowser)
 
 test('a member enters a contest, withdraws, and votes in another one', async () => {

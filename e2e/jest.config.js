@@ -1,3 +1,5 @@
+const { availableParallelism } = require('node:os')
+
 module.exports = {
   rootDir: '..',
   testEnvironment: 'node',
@@ -17,6 +19,8 @@ module.exports = {
   moduleFileExtensions: ['ts', 'js', 'mjs', 'json'],
   globalSetup: '<rootDir>/e2e/setup/start.ts',
   globalTeardown: '<rootDir>/e2e/setup/stop.ts',
-  testTimeout: 60_000,
-  maxWorkers: 3,
+  // On a busy machine with two cores, a flow of ten seconds takes over a minute.
+  testTimeout: 300_000,
+  // All workers share one backend, which more of them would only slow down.
+  maxWorkers: Math.min(3, availableParallelism()),
 }

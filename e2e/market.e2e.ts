@@ -94,4 +94,4 @@ test('a draft of two items is published once, and buyers see a changed price', a
   await buyer.page.waitForURL('**/messages/*')
 
   await operator().from('listings').delete().like('custom_name', 'Field %').throwOnError()
-}, 120_000)
+})

@@ -13,9 +13,6 @@ const PHOTOS = join(__dirname, '../supabase/seed/photos')
 const COVER = join(PHOTOS, 'bike-black-shore-1.jpg')
 const OTHER = join(PHOTOS, 'bike-black-shore-2.jpg')
 
-// These tests are long, and the machine may be busy.
-jest.setTimeout(120_000)
-
 let mika: Session
 let pei: Session
 beforeAll(async () => {

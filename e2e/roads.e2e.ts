@@ -14,7 +14,6 @@ import {
 } from '@/e2e/members'
 
 // Long flows through several domains. The tests navigate only by what is on the screen.
-jest.setTimeout(180_000)
 afterAll(closeBrowser)
 
 const photo = (name: string) => join(__dirname, `../supabase/seed/photos/${name}.jpg`)

@@ -36,6 +36,9 @@ export interface ServerOptions {
 const BODY_LIMIT_MB = 60
 // Hosted projects, too, refuse the very long URLs that filters by many ids produce.
 const MAX_HEADER_BYTES = 16 * 1024
+// On a busy machine, a client can use a connection in the moment in which the server closes it. With
+// Node's 5 seconds, that happened in tests.
+const KEEP_ALIVE_MS = 60_000
 // Other websites must not read a developer's mailbox or tables.
 const LOCAL_ORIGIN = /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
 
@@ -54,7 +57,7 @@ export async function startServer(
   const server = createAdaptorServer({
     fetch: async (request, env) =>
       sendBodyless(await app.fetch(request, env), (env as HttpBindings).outgoing),
-    serverOptions: { maxHeaderSize: MAX_HEADER_BYTES },
+    serverOptions: { maxHeaderSize: MAX_HEADER_BYTES, keepAliveTimeout: KEEP_ALIVE_MS },
   }) as Server
   const port = await listen(server, options.port)
   backend.baseUrl = `http://127.0.0.1:${port}`
