@@ -1,8 +1,8 @@
 import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
 import type { Page } from 'playwright-core'
 
-import { ANNOUNCEMENT, closeBrowser } from '@/e2e/app'
-import { addMember, enter, openAppAs, operator, signIn } from '@/e2e/members'
+import { ANNOUNCEMENT, closeBrowser, follow } from '@/e2e/app'
+import { addMember, addPost, enter, openAppAs, operator, signIn } from '@/e2e/members'
 
 afterAll(closeBrowser)
 
@@ -89,4 +89,73 @@ test('deleting an account also deletes its pictures, even if the response is los
   const { data } = await operator().from('profiles').select('id').eq('id', id).throwOnError()
   expect(data).toEqual([])
   expect((await folder()).data).toEqual([])
+})
+
+test('a kind of notification that was switched off no longer comes', async () => {
+  const { session } = await addMember('quiet')
+  const fan = await addMember('loud_fan')
+  const { page } = await openAppAs(session, '/profile/settings')
+  const follows = (options?: { checked: boolean }) =>
+    page.getByRole('switch', { name: 'Follows, In-app notifications', ...options })
+  await follow(button(page, /^Notification settings/), follows())
+  const isStored = page.waitForResponse(/notification_preferences\?on_conflict/)
+  await follows().click()
+  await isStored
+  await page.reload()
+  await follows({ checked: false }).waitFor()
+
+  const pair = { follower_id: fan.session.user.id, followee_id: session.user.id }
+  await fan.client.from('follows').insert(pair).throwOnError()
+  await addPost(fan.session.user.id, 'For @quiet')
+  await page.goto(new URL('/notifications', page.url()).href)
+  await page.getByText('loud_fan mentioned you').waitFor()
+  expect(await page.getByText('loud_fan followed you').count()).toBe(0)
+})
+
+test('a member whose trading is frozen appeals, and once more with new facts', async () => {
+  const { session } = await addMember('frozen')
+  const { id } = session.user
+  await operator()
+    .from('profiles')
+    .update({ manual_frozen: true, manual_frozen_reason: 'Two complaints' })
+    .eq('id', id)
+    .throwOnError()
+  const { page } = await openAppAs(session, '/market')
+  const form = button(page, 'File an appeal')
+  const appeal = async (text: string) => {
+    await form.click()
+    await page.getByLabel('Appeal details').fill(text)
+    await button(page, 'Submit appeal').click()
+    await button(page, 'OK').click()
+    await page.getByText('Latest appeal: Under review').waitFor()
+  }
+  const decide = async (status: string, resolve_note: string) => {
+    await operator()
+      .from('appeals')
+      .update({ status, resolve_note })
+      .match({ user_id: id, status: 'pending' })
+      .throwOnError()
+    await page.reload()
+  }
+  await follow(button(page, /^Trading frozen.*Two complaints/), form)
+  await appeal('The buyers were mistaken.')
+  await decide('rejected', 'No proof')
+  await page.getByText('Review note: No proof').waitFor()
+  await page.getByText(/^This is your 2nd appeal/).waitFor()
+  await appeal('Here is the receipt.')
+  await decide('approved', 'Thank you')
+  await page.getByText('No sanctions to appeal').waitFor()
+})
+
+test('the language stays, and all devices are signed out at once', async () => {
+  const { session } = await addMember('traveller')
+  const other = await enter('traveller')
+  const { page } = await openAppAs(session, '/profile/settings')
+  await page.getByRole('radio', { name: '日本語' }).click()
+  await page.getByText('設定', { exact: true }).waitFor()
+  await page.reload()
+  await button(page, /^すべてのデバイスからログアウト/).click()
+  await button(page, 'すべてログアウト').click()
+  await shows(page, /^\/(sign-in)?$/)
+  expect((await other.client.auth.refreshSession()).error).not.toBeNull()
 })

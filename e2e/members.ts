@@ -69,10 +69,10 @@ export async function addMember(name: string) {
 }
 
 /** Adds a post whose picture doesn't exist. It is too old to appear among the newest posts. */
-export async function addPost(author_id: string, caption: string) {
+export async function addPost(author_id: string, caption: string, categories: string[] = []) {
   const { data: post } = await operator()
     .from('posts')
-    .insert({ author_id, caption, created_at: '2025-01-01T00:00:00Z' })
+    .insert({ author_id, caption, categories, created_at: '2025-01-01T00:00:00Z' })
     .select('id')
     .single()
     .throwOnError()

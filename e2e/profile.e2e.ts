@@ -1,8 +1,10 @@
+import { join } from 'node:path'
+
 import type { Page } from 'playwright-core'
 
 import { idOfMember } from '../supabase/seed/members'
-import { closeBrowser, follow } from './app'
-import { openAppAs, operator, scrollTo, signIn } from './members'
+import { closeBrowser, follow, openApp } from './app'
+import { addMember, addPost, openAppAs, operator, scrollTo, signIn, sql } from './members'
 
 afterAll(closeBrowser)
 
@@ -49,9 +51,21 @@ test('members edit their profile: name, links, badges, pinned posts and a shelf'
   await page.getByRole('checkbox').first().click()
   await button(page, 'Done').click()
   // The post is already on another shelf, so it appears twice.
-  await button(page, /^He said "cover me"/)
-    .nth(1)
-    .waitFor()
+  const post = button(page, /^He said "cover me"/)
+  await post.nth(1).waitFor()
+
+  await button(page, 'Rename, Delete, Window sill').click()
+  await button(page, 'Rename').last().click()
+  await page.getByLabel('Rename shelf').last().fill('Desk')
+  await button(page, 'Save').click()
+  await see(page, 'Desk')
+  await post.last().click({ delay: 800 })
+  await button(page, 'Remove').last().click()
+  await post.nth(1).waitFor({ state: 'detached' })
+  await button(page, 'Rename, Delete, Desk').click()
+  await button(page, 'Delete this shelf').click()
+  await button(page, 'Delete').last().click()
+  await add.waitFor({ state: 'detached' })
 })
 
 test('a follow shows on the profile and in its list, and a block can be taken back', async () => {
@@ -73,4 +87,138 @@ test('a follow shows on the profile and in its list, and a block can be taken ba
   await menu.click()
   await button(page, 'Unblock').click()
   await see(page, 'Unblocked')
+})
+
+test('guests see a profile as its owner arranged it', async () => {
+  const { session } = await addMember('arranger')
+  await addPost(session.user.id, 'On the shelf by the window')
+  const { page } = await openAppAs(session, '/profile')
+  await button(page, 'Edit profile').click()
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Change avatar').last().click()
+  await (await chooser).setFiles(join(__dirname, '../supabase/seed/photos/bike-black-shore-1.jpg'))
+  await button(page, /^Crop$/).click()
+  await see(page, /^New avatar selected/)
+  await page.getByLabel(/^Bio/).fill('Mostly robots')
+  await page.getByRole('radio', { name: 'Tainan City' }).click()
+  await page.getByLabel('X', { exact: true }).fill('arranger_x')
+  await button(page, 'Chogokin Fan').click()
+  await button(page, 'Save').click()
+  await see(page, 'Mostly robots')
+  // Only members see titles.
+  await see(page, 'Chogokin Fan')
+  const isStored = page.waitForResponse(
+    (response) => response.request().postData() === '{"post_layout":"list"}',
+  )
+  await button(page, 'Posts, 2/3').click()
+  await isStored
+
+  const guest = await openApp(`/user/${session.user.id}`)
+  await guest.context.route('https://x.com/**', (route) => route.fulfill({ body: '' }))
+  const avatar = guest.page.locator('img[src*="/avatars/"]')
+  await avatar.evaluate((picture: HTMLImageElement) => picture.decode())
+  await see(guest.page, 'Mostly robots')
+  await see(guest.page, /^Tainan City/)
+  // The grid would show no caption.
+  await see(guest.page, 'On the shelf by the window')
+  const opened = guest.page.waitForEvent('popup')
+  await guest.page.getByRole('link', { name: 'Open X: arranger_x' }).click()
+  await (await opened).waitForURL('https://x.com/arranger_x')
+})
+
+test('bells bring news of posts, until they are switched off', async () => {
+  const { client, session } = await addMember('listener')
+  const [author, stranger] = [await addMember('bell_author'), await addMember('bell_stranger')]
+  const pair = { follower_id: session.user.id, followee_id: author.session.user.id }
+  await client.from('follows').insert(pair).throwOnError()
+  const { page } = await openAppAs(session, '/profile')
+  const bell = button(page, 'Subscribed people (bell)')
+  await follow(button(page, 'Following, 1'), button(page, /@bell_author/))
+  await follow(button(page, /@bell_author/), bell)
+  await bell.click()
+  await page.goBack()
+  await page.goBack()
+  await button(page, 'My subscriptions').click()
+  const unsubscribe = button(page, 'Unsubscribe, bell_author')
+  await unsubscribe.waitFor()
+  await button(page, 'Choose categories').click()
+  const isStored = (method: string) =>
+    page.waitForResponse(
+      (response) => /subscriptions/.test(response.url()) && response.request().method() === method,
+    )
+  const isOn = isStored('POST')
+  await button(page, 'SHM').click()
+  await isOn
+
+  await addPost(author.session.user.id, 'A member')
+  await addPost(stranger.session.user.id, 'A category', ['shm'])
+  await page.goto(new URL('/notifications', page.url()).href)
+  await see(page, 'bell_author made a new post')
+  await see(page, 'bell_stranger made a new post (SHM)')
+
+  await page.goto(new URL('/profile', page.url()).href)
+  await button(page, 'My subscriptions').click()
+  await button(page, 'Choose categories (1 selected)').click()
+  const isOff = isStored('DELETE')
+  await button(page, 'SHM').click()
+  await isOff
+  await unsubscribe.click()
+  await unsubscribe.waitFor({ state: 'detached' })
+  expect((await client.from('subscriptions').select().throwOnError()).data).toEqual([])
+})
+
+test('a badge can be copied as a picture', async () => {
+  const { page, context } = await openAppAs(await signIn('kit'), '/profile/badges')
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await button(page, 'Share the “Photo Creator” badge').click()
+  await button(page, 'Copy image').click()
+  await see(page, 'Image copied')
+  const width = await page.evaluate(async () => {
+    const [copied] = await navigator.clipboard.read()
+    return (await createImageBitmap(await copied!.getType('image/png'))).width
+  })
+  expect(width).toBeGreaterThan(300)
+})
+
+test('the leaderboard tells members their place', async () => {
+  const { session } = await addMember('newly_ranked')
+  const { id } = session.user
+  const fan = await addMember('first_fan')
+  const fans = { follower_id: fan.session.user.id, followee_id: id }
+  await fan.client.from('follows').insert(fans).throwOnError()
+  await addPost(id, 'My first like')
+  await sql(`insert into post_likes (post_id, user_id)
+    select id, '${fan.session.user.id}' from posts where author_id = '${id}'`)
+  // The rankings are computed only from time to time.
+  await sql('delete from private.rankings')
+
+  const { page } = await openAppAs(session, '/leaderboard')
+  await see(page, /^You're currently #\d+ \(of \d+ ranked · 1\)$/)
+  await page.getByRole('radio', { name: 'Most comments' }).click()
+  await see(page, "You're not on this leaderboard yet")
+  await page.getByRole('tab', { name: 'Followers' }).click()
+  const own = button(page, /@newly_ranked/)
+  await scrollTo(page, own)
+  await follow(own, button(page, 'Edit profile'))
+})
+
+test('a block keeps messages away, until it is lifted in the settings', async () => {
+  const { session } = await addMember('blocker')
+  const other = (await addMember('blocked_one')).session
+  const { page } = await openAppAs(session, `/user/${other.user.id}`)
+  await button(page, 'This collector').click()
+  await button(page, 'Block this collector').click()
+  await button(page, 'Block').last().click()
+  await see(page, "You won't see their posts or comments")
+
+  const { page: theirs } = await openAppAs(other, `/user/${session.user.id}`)
+  await button(theirs, 'Message').click()
+  await see(theirs, 'One of you has blocked the other.')
+  await button(theirs, 'OK').click()
+
+  await page.goto(new URL('/profile/settings', page.url()).href)
+  await button(page, 'Unblock, blocked_one').click()
+  await see(page, "You haven't blocked anyone")
+  await button(theirs, 'Message').click()
+  await theirs.waitForURL(/\/messages\//)
 })
