@@ -2,12 +2,12 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 import { createClient, type Session } from '@supabase/supabase-js'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 
 import { settings } from '@/lib/core/settings'
 
-import { closeBrowser, openApp } from './app'
-import { openAppAs, operator, scrollTo, signIn } from './members'
+import { closeBrowser, follow, openApp } from './app'
+import { addMember, openAppAs, operator, scrollTo, signIn } from './members'
 
 const PHOTOS = join(__dirname, '../supabase/seed/photos')
 const COVER = join(PHOTOS, 'bike-black-shore-1.jpg')
@@ -127,6 +127,32 @@ test('an author changes a post and deletes it, with all of its photos', async ()
   expect(await answers()).toEqual([false, false])
 })
 
+test('an edit keeps the videos and products that it does not touch', async () => {
+  const { id } = await publish(mika, 'Two clips and a figure')
+  const { data: product } = await operator()
+    .from('catalog_items')
+    .insert({ category: 'figma', name: 'Paper Heron', status: 'approved' })
+    .select('id')
+    .single()
+    .throwOnError()
+  const tag = { post_id: id, catalog_item_id: product.id }
+  await operator().from('post_catalog_tags').insert(tag).throwOnError()
+  const clips = ['aqz-KE-bpKQ', 'abcdefghijk'].map((video_id, sort_order) => ({
+    post_id: id,
+    video_id,
+    sort_order,
+  }))
+  await operator().from('post_videos').insert(clips).throwOnError()
+
+  const page = await openForm(id)
+  await button(page, 'Delete').first().click()
+  await button(page, 'Save changes').click()
+  await page.getByText(/ · Edited$/).waitFor()
+  await button(page, 'Paper Heron').waitFor()
+  const { data } = await operator().from('post_videos').select('video_id').eq('post_id', id)
+  expect(data).toEqual([{ video_id: 'abcdefghijk' }])
+})
+
 /** Returns the id of a post whose caption and pictures can't be changed because of a contest. */
 async function lockedEntry(author: Session): Promise<string> {
   const client = createClient(process.env.BACKEND_URL!, settings.supabaseAnonKey, {
@@ -155,4 +181,99 @@ test('a forbidden change to a contest entry is refused with the reason', async (
   await scale.click()
   await button(page, 'Save changes').click()
   await button(page, `Explore ${chosen} photos`).waitFor()
+})
+
+/** Sends a report through the dialog that `opener` opens. */
+async function report(page: Page, opener: Locator) {
+  await opener.click()
+  await page.getByRole('radio', { name: 'Spam or ads' }).click()
+  await button(page, 'Submit report').click()
+  await page.getByText(/^Report received/).waitFor()
+}
+
+test('a reader sees how the price has changed, asks the author and keeps the post', async () => {
+  const { session: author } = await addMember('window_dresser')
+  const { id } = await publish(author, 'Looking for a new home')
+  const { page } = await openAppAs(author, `/post/${id}`)
+  const sell = async (opener: string, price: string, option: string) => {
+    await button(page, opener).click()
+    await page.getByRole('switch', { name: option }).click()
+    await page.getByPlaceholder(/^Price/).fill(price)
+    await button(page, 'Save').last().click()
+    await page.getByText(`NT$${price}`, { exact: true }).waitFor()
+  }
+  await sell('Mark for sale / set price', '900', 'This post is for sale')
+  await sell('Edit price', '750', 'Price negotiable')
+  await button(page, 'Post options').click()
+  await button(page, 'Pin to profile').click()
+  await page.getByText(/^Pinned/).waitFor()
+
+  const { session } = await addMember('window_shopper')
+  const reader = (await openAppAs(session, `/post/${id}`)).page
+  await reader.getByText('Price：NT$900 → NT$750').waitFor()
+  await button(reader, /^Price edit history/).click()
+  await reader.getByText('Sale status：Not for sale → For sale').waitFor()
+  await button(reader, 'Like').click()
+  await button(reader, '1 like').waitFor()
+  await button(reader, 'Save').click()
+  await button(reader, 'Post options').click()
+  await report(reader, reader.getByText('Report this post'))
+
+  await button(reader, 'Message to ask').click()
+  await button(reader, /^Looking for a new home$/).waitFor()
+  await reader.goBack()
+  const pin = reader.getByLabel('Pinned', { exact: true })
+  await follow(button(reader, /@window_dresser/), pin)
+
+  await reader.goto(new URL('/collection', reader.url()).href)
+  await reader.getByRole('tab', { name: 'Saved posts' }).click()
+  await button(reader, 'Looking for a new home').click()
+  await button(reader, '1 like').waitFor()
+})
+
+test('a photo in a comment can be opened, liked, answered and reported', async () => {
+  const { id } = await publish(mika, 'Show me yours')
+  const { page } = await openAppAs(pei, `/post/${id}`)
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Add photos').click()
+  await (await chooser).setFiles(OTHER)
+  await button(page, 'Remove photo').waitFor()
+  await button(page, 'Send').click()
+  await button(page, 'Remove photo').waitFor({ state: 'detached' })
+
+  const author = (await openAppAs(mika, `/post/${id}`)).page
+  await author.getByLabel('Photo 1 of 1').nth(1).click()
+  await author.getByTestId('viewer-pages').locator('img[src*="comment-images"]').waitFor()
+  await button(author, 'Close').click()
+  await button(author, 'Like').last().click()
+  await button(author, 'Reply').click()
+  await commentField(author).fill('Same place, better light')
+  await button(author, 'Send').click()
+  await author.getByText('Same place, better light').waitFor()
+  await button(author, 'Hide replies').click()
+  await button(author, 'View 1 reply').waitFor()
+  await report(author, button(author, 'Report'))
+
+  await page.reload()
+  await button(page, 'Like, 1').waitFor()
+  await button(page, 'View 1 reply').click()
+  await page.getByText('Same place, better light').waitFor()
+})
+
+test('a post can be shared to other apps', async () => {
+  const { id } = await publish(mika, 'Pass it on')
+  const { page, context } = await openAppAs(pei, `/post/${id}`)
+  const shareWith = async (target: string) => {
+    await button(page, 'Share').click()
+    await button(page, target).click()
+  }
+  const shared = new RegExp(`Pass it on\\s+https://.+/post/${id}`)
+  await context.route('https://line.me/**', (route) => route.fulfill({ body: '' }))
+  const opened = context.waitForEvent('page')
+  await shareWith('Share to LINE')
+  const line = await opened
+  expect(new URL(line.url()).searchParams.get('text')).toMatch(shared)
+  await line.close()
+  await shareWith('Share via other apps')
+  await page.getByRole('alertdialog').getByText(shared).waitFor()
 })
