@@ -21,7 +21,7 @@ interface EditHistoryProps {
 /** What the seller changed since the listing was published. */
 export function EditHistory({ listing: { id, edited_at }, signIn }: EditHistoryProps) {
   const { t } = useTranslation('listing', { keyPrefix: 'detail' })
-  const { data: revisions } = useListingRevisions(id, !!edited_at)
+  const { data: revisions } = useListingRevisions(id, edited_at)
   if (!edited_at) return null
   if (signIn) {
     return (
