@@ -83,6 +83,18 @@ export async function addPost(author_id: string, caption: string, categories: st
     .throwOnError()
 }
 
+/** Adds a listing without photos, and returns its id. */
+export async function addListing(seller_id: string, values: object): Promise<string> {
+  const terms = { authenticity: 'official', negotiable: false, trade_methods: ['seven_eleven'] }
+  const { data } = await operator()
+    .from('listings')
+    .insert({ seller_id, price: 800, ...terms, ...values })
+    .select('id')
+    .single()
+    .throwOnError()
+  return data.id
+}
+
 /** Signs in with a mailed code, on the sign-in screen or in its dialog. */
 export async function enterMailedCode(page: Page, email: string) {
   await page.getByLabel('Email', { exact: true }).fill(email)
