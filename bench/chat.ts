@@ -22,7 +22,7 @@ export async function measureChat(print: (name: string, time: number) => void): 
     const { page, settled, timeFromTap, close } = await slowPage(
       await openAppAs(reader, 'about:blank'),
     )
-    await page.goto(new URL('/messages', process.env.APP_URL).href)
+    await page.goto('/messages')
     const row = page.getByText(`Line ${length} of ${length}`)
     await row.waitFor()
     await settled()

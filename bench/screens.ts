@@ -55,7 +55,7 @@ export async function measureScreens(
         await openAppAs(session, 'about:blank'),
       )
       const spans = await delayResponses(page)
-      await page.goto(new URL(from, process.env.APP_URL).href)
+      await page.goto(from)
       await tap(page).waitFor()
       await settled()
       const tappedAt = Date.now()

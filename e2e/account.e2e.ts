@@ -1,20 +1,18 @@
 import { Secret, TOTP } from 'otpauth/dist/otpauth.umd.js'
 import type { Page } from 'playwright-core'
 
-import { ANNOUNCEMENT, closeBrowser, follow } from '@/e2e/app'
+import { ANNOUNCEMENT, button, closeBrowser, follow } from '@/e2e/app'
 import { addMember, addPost, enter, openAppAs, operator, signIn } from '@/e2e/members'
 
 afterAll(closeBrowser)
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' })
 const pathOf = (page: Page) => new URL(page.url()).pathname
 const shows = (page: Page, path: RegExp) => page.waitForURL(({ pathname }) => path.test(pathname))
 
 test('an announcement is shown once, and stays among the notifications', async () => {
   const { page, context } = await openAppAs(await signIn('haru'), 'about:blank')
   await context.unroute(ANNOUNCEMENT)
-  await page.goto(process.env.APP_URL!)
+  await page.goto('/')
   const title = page.getByText('活動「夜間出動」開始投票')
   await title.waitFor()
   const isPutAway = page.waitForResponse('**/rpc/dismiss_announcement')
@@ -23,7 +21,7 @@ test('an announcement is shown once, and stays among the notifications', async (
   expect(await title.isVisible()).toBe(false)
   await isPutAway
 
-  await page.goto(new URL('/notifications?tab=official', page.url()).href)
+  await page.goto('/notifications?tab=official')
   await page.getByText('團購現在可以看到變更紀錄').first().waitFor()
   await button(page, 'Close').click()
   await button(page, /活動「夜間出動」開始投票/).click()
@@ -107,7 +105,7 @@ test('a kind of notification that was switched off no longer comes', async () =>
   const pair = { follower_id: fan.session.user.id, followee_id: session.user.id }
   await fan.client.from('follows').insert(pair).throwOnError()
   await addPost(fan.session.user.id, 'For @quiet')
-  await page.goto(new URL('/notifications', page.url()).href)
+  await page.goto('/notifications')
   await page.getByText('loud_fan mentioned you').waitFor()
   expect(await page.getByText('loud_fan followed you').count()).toBe(0)
 })

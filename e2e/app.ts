@@ -17,7 +17,6 @@ export const ANNOUNCEMENT = '**/rpc/get_active_announcement'
 /** The request for new badges, which the app would celebrate. `openApp` mocks it as well. */
 export const UNSEEN_BADGES = /user_badges\?.*seen=eq\.false/
 
-const appUrl = () => process.env.APP_URL!
 const backendUrl = () => process.env.BACKEND_URL!
 
 let browser: Promise<Browser> | undefined
@@ -34,6 +33,7 @@ export async function openApp(
   const context = await (
     await browser
   ).newContext({
+    baseURL: process.env.APP_URL,
     viewport: PHONE,
     hasTouch: true,
     locale: 'en-US',
@@ -45,7 +45,7 @@ export async function openApp(
   await context.route(ANNOUNCEMENT, (route) => route.fulfill({ json: null }))
   context.setDefaultTimeout(60_000)
   const page = await context.newPage()
-  await page.goto(new URL(path, appUrl()).href)
+  await page.goto(path)
   return { page, context }
 }
 
@@ -53,6 +53,15 @@ export async function closeBrowser() {
   await (await browser)?.close()
   browser = undefined
 }
+
+export const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+
+export const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
+
+/** Covered screens stay in the DOM, so only visible matches count. */
+export const text = (page: Page, words: string | RegExp) =>
+  page.getByText(words).filter({ visible: true }).first()
 
 /** When the last screen opened. For `SLIP_MS`, the app may ignore a tap as part of a double tap. */
 let openedAt = 0

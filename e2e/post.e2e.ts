@@ -6,7 +6,7 @@ import type { Locator, Page } from 'playwright-core'
 
 import { settings } from '@/lib/core/settings'
 
-import { closeBrowser, follow, openApp } from './app'
+import { button, closeBrowser, follow, openApp } from './app'
 import { addMember, openAppAs, operator, scrollTo, signIn } from './members'
 
 const PHOTOS = join(__dirname, '../supabase/seed/photos')
@@ -42,8 +42,6 @@ async function publish(author: Session, caption: string): Promise<{ id: string; 
   return { id: data.id, photo }
 }
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
 const commentField = (page: Page) => page.getByRole('textbox', { name: /^Add a comment/ })
 
 test('comments can be loaded, answered, edited and deleted; guests sign in to like', async () => {
@@ -225,7 +223,7 @@ test('a reader sees how the price has changed, asks the author and keeps the pos
   const pin = reader.getByLabel('Pinned', { exact: true })
   await follow(button(reader, /@window_dresser/), pin)
 
-  await reader.goto(new URL('/collection', reader.url()).href)
+  await reader.goto('/collection')
   await reader.getByRole('tab', { name: 'Saved posts' }).click()
   await button(reader, 'Looking for a new home').click()
   await button(reader, '1 like').waitFor()

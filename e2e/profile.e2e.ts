@@ -152,11 +152,11 @@ test('bells bring news of posts, until they are switched off', async () => {
 
   await addPost(author.session.user.id, 'A member')
   await addPost(stranger.session.user.id, 'A category', ['shm'])
-  await page.goto(new URL('/notifications', page.url()).href)
+  await page.goto('/notifications')
   await see(page, 'bell_author made a new post')
   await see(page, 'bell_stranger made a new post (SHM)')
 
-  await page.goto(new URL('/profile', page.url()).href)
+  await page.goto('/profile')
   await button(page, 'My subscriptions').click()
   await button(page, 'Choose categories (1 selected)').click()
   const isOff = isStored('DELETE')
@@ -216,7 +216,7 @@ test('a block keeps messages away, until it is lifted in the settings', async ()
   await see(theirs, 'One of you has blocked the other.')
   await button(theirs, 'OK').click()
 
-  await page.goto(new URL('/profile/settings', page.url()).href)
+  await page.goto('/profile/settings')
   await button(page, 'Unblock, blocked_one').click()
   await see(page, "You haven't blocked anyone")
   await button(theirs, 'Message').click()

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 
 import type { Locator, Page } from 'playwright-core'
 
-import { closeBrowser, follow, openApp, UNSEEN_BADGES } from '@/e2e/app'
+import { button, closeBrowser, follow, openApp, tab, text, UNSEEN_BADGES } from '@/e2e/app'
 import {
   addMember,
   addPost,
@@ -17,13 +17,6 @@ import {
 afterAll(closeBrowser)
 
 const photo = (name: string) => join(__dirname, `../supabase/seed/photos/${name}.jpg`)
-
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' })
-const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
-/** Covered screens stay in the DOM, so only visible matches count. */
-const text = (page: Page, words: string | RegExp) =>
-  page.getByText(words).filter({ visible: true }).first()
 
 async function pickPhoto(page: Page, opener: Locator, file: string) {
   const chooser = page.waitForEvent('filechooser')

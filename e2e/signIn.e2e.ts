@@ -5,13 +5,12 @@ import type { Page } from 'playwright-core'
 import { TOS_VERSION } from '../lib/core/addresses'
 import { settings } from '../lib/core/settings'
 import { SECOND_FACTOR } from '../supabase/seed/people'
-import { closeBrowser, openApp } from './app'
+import { button, closeBrowser, openApp } from './app'
 import { enterMailedCode, openAppAs, operator, signIn } from './members'
 
 afterAll(closeBrowser)
 
 const pathOf = (page: Page) => new URL(page.url()).pathname
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function waitForTabs(page: Page) {
   await page.getByRole('tab', { name: 'Collection' }).waitFor()
@@ -35,7 +34,7 @@ test('a newcomer signs in by mailed code, sets up an account and gets in', async
   await waitForTabs(page)
 
   // The account is complete: its setup isn't asked for again.
-  await page.goto(new URL('/notifications', page.url()).href)
+  await page.goto('/notifications')
   await page.waitForLoadState('networkidle')
   expect(pathOf(page)).toBe('/notifications')
 })
@@ -46,7 +45,7 @@ test('no page opens before the second factor', async () => {
   await button(page, 'Verify').waitFor()
 
   // Not even a public page.
-  await page.goto(new URL('/discover', page.url()).href)
+  await page.goto('/discover')
   const field = page.getByPlaceholder('123456')
   await field.waitFor()
   expect(pathOf(page)).toBe('/mfa-challenge')
