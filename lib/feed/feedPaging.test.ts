@@ -1,5 +1,6 @@
 import { onlineManager } from '@tanstack/react-query'
 
+import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session/session'
 import { prefetchOpeningFeed } from '@/lib/feed/feedPaging'
 
@@ -13,4 +14,5 @@ test('a start without a network leaves no unhandled rejection', async () => {
   // Jest fails this test if a rejection is unhandled until then.
   await new Promise((resolve) => setTimeout(resolve, 100))
   expect(fetch).toHaveBeenCalled()
+  queryClient.clear()
 })

@@ -29,4 +29,5 @@ test('cached data is refetched after the clock was set back', async () => {
   expect(read).toHaveBeenCalledTimes(2)
   leave()
   queryClient.unmount()
+  queryClient.clear()
 })

@@ -86,6 +86,7 @@ beforeEach(async () => {
   mockRouter.back.mockClear()
   form = { title: 'Typed', photos: ['a', 'b'] }
 })
+afterAll(() => queryClient.clear())
 
 test('a saved form comes back, without the photos that the system has deleted', async () => {
   const draft = openForm()
