@@ -13,6 +13,11 @@ export const queryClient = new QueryClient({
   },
 })
 
+// By default, a return to the app or the network refetches nothing until all mutations that wait in a
+// `scope` are done.
+queryClient.resumePausedMutations = async () =>
+  void queryClient.getMutationCache().resumePausedMutations()
+
 /**
  * Invalidates all queries under these keys. Those of open screens, also covered ones, are refetched
  * at once, the others when they are used again.

@@ -1,0 +1,29 @@
+import { MutationObserver, onlineManager, QueryObserver } from '@tanstack/react-query'
+import { waitFor } from '@testing-library/react-native'
+
+import { queryClient } from '@/lib/core/queryClient'
+
+test('back online, data is refetched while one change still waits for another', async () => {
+  queryClient.mount()
+  const read = jest.fn(async () => 'read')
+  const query = new QueryObserver(queryClient, { queryKey: ['votes'], queryFn: read, staleTime: 0 })
+  const close = query.subscribe(() => {})
+  await waitFor(() => expect(queryClient.isFetching()).toBe(0))
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  const change = () =>
+    new MutationObserver(queryClient, {
+      scope: { id: 'votes' },
+      mutationFn: () => answered,
+    }).mutate()
+  const changes = [change(), change()]
+
+  onlineManager.setOnline(false)
+  onlineManager.setOnline(true)
+  await waitFor(() => expect(read).toHaveBeenCalledTimes(2))
+  answer()
+  await Promise.all(changes)
+  close()
+  queryClient.clear()
+  queryClient.unmount()
+})
