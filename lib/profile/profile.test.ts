@@ -16,7 +16,7 @@ import {
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
-import { useFilledShelves } from '@/lib/post/shelves'
+import { useFilledShelves, useRenameShelf } from '@/lib/post/shelves'
 import { useBadgeWall, useShowcaseToggle } from '@/lib/profile/badgeWall'
 import { useProfileForm } from '@/lib/profile/editProfile'
 import { useFollow, useFollowsList, useMemberCounts } from '@/lib/profile/follows'
@@ -102,6 +102,23 @@ test('shelves do not look empty while their posts could not be read', async () =
   reconnect()
   await act(async () => void (await shelves.current.query.refetch()))
   expect(shelves.current.shelves?.map(({ posts }) => posts.map(({ id }) => id))).toEqual([[post]])
+})
+
+test('a name of a shelf that is sent again after a lost response never replaces a newer one', async () => {
+  const shelves = () => reader.client.from('post_shelves')
+  const row = { owner_id: reader.id, name: 'Desk', sort_order: 1 }
+  const { data: shelf } = await shelves().insert(row).select('id').single().throwOnError()
+  const loseResponse = holdResponse('post_shelves')
+  for (const name of ['Older', 'Newer']) {
+    const rename = render(() => useRenameShelf(reader.id))
+    await act(async () => rename.current.mutate({ id: shelf.id, name }))
+  }
+  // Enough for a rename that doesn't wait.
+  await new Promise((done) => setTimeout(done, 300))
+  loseResponse()
+  await waitFor(() => expect(queryClient.isMutating()).toBe(0))
+  const { data } = await shelves().select('name').eq('id', shelf.id).single().throwOnError()
+  expect(data).toEqual({ name: 'Newer' })
 })
 
 test('a follow shows at once, wherever it counts', async () => {
