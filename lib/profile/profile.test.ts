@@ -232,6 +232,21 @@ test('a second pinned badge keeps the first, and a seventh is refused with a mes
   expect(Alert.alert).toHaveBeenCalledWith(expect.any(String), i18n.t('badges:showcaseLimit'))
 })
 
+test('a badge that is pinned while the response to another one is missing joins it', async () => {
+  const wall = render(() => useBadgeWall(reader.id))
+  const older = render(() => useShowcaseToggle(reader.id))
+  const newer = render(() => useShowcaseToggle(reader.id))
+  await waitFor(() => expect(wall.current.data?.pinned).toHaveLength(6))
+  const [first, second, ...others] = wall.current.data!.pinned
+  for (const code of [first!, second!]) await act(() => older.current.mutateAsync(code))
+
+  const loseResponse = holdResponse('reorder_badges')
+  await act(async () => older.current.mutate(first!))
+  await act(async () => newer.current.mutate(second!))
+  loseResponse()
+  await waitFor(() => expect(wall.current.data?.pinned).toEqual([...others, first, second]))
+})
+
 async function wornTitles() {
   const { data } = await reader.client
     .from('profiles')
