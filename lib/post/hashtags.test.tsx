@@ -111,6 +111,15 @@ test('choosing a two-word category adds no other category that its first word na
   expect(added).toEqual(['marvel_legends'])
 })
 
+test.each([
+  ['#Warhammer Fantasy #SHF !', ['shf']],
+  ['#Warhammer 40K #SHF !', ['warhammer40k', 'shf']],
+  ['#Marvel Legends !', []],
+  ['#Marvel !', ['marvel']],
+])('the caption %j of an edited post names the categories %j', (caption, expected) => {
+  expect(captionField(caption).added).toEqual(expected)
+})
+
 test('each finished hashtag counts once; one that ends the text counts on saving', () => {
   const { result, added, type } = captionField('#暗源 first #gunpla')
   expect(added).toEqual(['joytoy'])

@@ -5,6 +5,7 @@ import {
   CATEGORIES,
   filterCategories,
   resolveCategoryAlias,
+  TRANSLATED_CATEGORIES,
   translatedName,
   type CategoryOption,
 } from '@/lib/core/categories/categories'
@@ -73,6 +74,17 @@ export function detectCategoriesInText(text: string | null | undefined, max = 8)
     .slice(0, max)
 }
 
+/**
+ * Whether a hashtag is only the first word of a longer category name, and `code` is another
+ * category: `#Warhammer Fantasy` isn't about Warhammer 40K.
+ */
+function beginsOtherName(caption: string, word: string, code: string): boolean {
+  const named = [...getCategories(), ...TRANSLATED_CATEGORIES].filter(
+    ({ label }) => label.startsWith(`${word} `) && caption.includes(`#${label}`),
+  )
+  return named.length > 0 && named.every(({ value }) => value !== code)
+}
+
 function wordBefore(caption: string, cursor: number) {
   const match = WORD_AT_CURSOR.exec(caption.slice(0, cursor))
   return match ? { word: match[2]!, isHashtag: match[1] !== '' } : null
@@ -97,7 +109,7 @@ export function useHashtagCategories(
       if (handled.current.has(word)) continue
       handled.current.add(word)
       const code = resolveHashtagToCategory(word)
-      if (code) addFound(code)
+      if (code && !beginsOtherName(caption, word, code)) addFound(code)
     }
   }, [caption])
 
