@@ -2,6 +2,7 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { taipeiYear } from '@/lib/shell/onboarding'
 
 import {
   addPost,
@@ -62,7 +63,7 @@ describe('onboarding', () => {
   }
   const submit = (client: AnyClient, changes: object = {}) =>
     client.rpc('complete_onboarding_with_consent', { ...FORM, ...changes })
-  const thisYear = new Date().getFullYear()
+  const thisYear = taipeiYear()
 
   test('refuses invalid values, and accepts a valid form, also when it is sent twice', async () => {
     const { client, id } = await backend.signUp()

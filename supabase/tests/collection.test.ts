@@ -2,6 +2,7 @@
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
+import { taipeiYear } from '@/lib/shell/onboarding'
 
 import {
   newMember,
@@ -144,7 +145,7 @@ describe('the catalog', () => {
         '廠商長度不可超過 100 字（目前 101 字），請先修正再批准',
         '備註長度不可超過 2000 字（目前 2001 字），請先修正再批准',
         '官方圖 URL 須為 http(s):// 開頭且不超過 500 字，請先修正再批准',
-        `發售年份須介於 1950 與 ${new Date().getFullYear() + 1}（目前 1949），請先修正再批准`,
+        `發售年份須介於 1950 與 ${taipeiYear() + 1}（目前 1949），請先修正再批准`,
         '定價須介於 0 與 10,000,000（目前 -1），請先修正再批准',
         '已有同名「Base」已收錄，請改用編輯或退回這筆',
       ].map((text) => `P0001 ${text}`),
