@@ -1,4 +1,5 @@
 import type { CropFractions } from '@/lib/core/images/crop'
+import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import { postImageArgs, postWriteMessage } from '@/lib/post/postWrite'
 
@@ -25,6 +26,13 @@ test.each([
 ] as const)('explains the error "%s" of the action "%s"', (message, verb, text) => {
   const error = typeof message === 'string' ? { message } : message
   expect(postWriteMessage(error, verb, 'later')).toMatch(text)
+})
+
+test('a suspended member whose photos are refused is told about the suspension', () => {
+  const refusal = { message: 'new row violates row-level security policy' }
+  expect(postWriteMessage(refusal, 'publish')).toMatch(/don't have permission/)
+  useSessionStore.setState({ profile: { is_banned: true } as ProfileRecord })
+  expect(postWriteMessage(refusal, 'publish')).toMatch(/account is suspended/)
 })
 
 test('photos are sent in the order of the form, new ones with their uploads', () => {

@@ -1,6 +1,8 @@
+import { isRefusedByRowRule } from '@/lib/core/backend/refusals'
 import { cropForSave } from '@/lib/core/images/crop'
 import type { UploadedImageRecord } from '@/lib/core/images/imageUpload'
 import type { LinkedVideo } from '@/lib/core/media/postVideos'
+import { useSessionStore } from '@/lib/core/session/session'
 import { rawErrorMessage, userMessageWithRule } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 import type { PostPhoto } from '@/lib/post/postMedia'
@@ -28,6 +30,10 @@ const REFUSALS = [
   [/太頻繁/, 'rateLimited'],
 ] as const
 
+/** Whether a suspended member's photo was refused. The storage service doesn't pass on the reason. */
+const isSuspendedUpload = (error: unknown) =>
+  isRefusedByRowRule(error) && !!useSessionStore.getState().profile?.is_banned
+
 /** Why a post could not be published or saved, and what its author can do about it. */
 export function postWriteMessage(
   error: unknown,
@@ -35,7 +41,8 @@ export function postWriteMessage(
   fallback = i18n.t('common:error.tryLater'),
 ): string {
   const message = rawErrorMessage(error)
-  const refusal = REFUSALS.find(([words]) => words.test(message))?.[1]
+  const refusal =
+    REFUSALS.find(([words]) => words.test(message))?.[1] ?? (isSuspendedUpload(error) && 'banned')
   if (!refusal) return userMessageWithRule(error, fallback)
   if (refusal === 'banned') {
     return i18n.t(`errors:postWrite.${verb === 'publish' ? 'bannedPublish' : 'bannedSave'}`)
