@@ -70,9 +70,10 @@ export function postImageArgs(
 
 const sizeOf = ({ width, height }: PostPhoto) => ({ width, height })
 
+/** A video from an old draft may lack its provider: then it is a YouTube video. */
 export const postVideoArgs = (videos: readonly LinkedVideo[]) =>
   videos.map(({ provider, video_id, url, is_short }) => ({
-    provider,
+    provider: provider ?? 'youtube',
     video_id,
     external_url: url,
     is_short,
