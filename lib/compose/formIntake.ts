@@ -1,6 +1,5 @@
 import { useLocalSearchParams, useNavigation } from 'expo-router'
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { Alert } from 'react-native'
 
 import {
   consumeCollectionCompose,
@@ -22,7 +21,7 @@ import {
   mergeSharedVideos,
   useShareHandoffId,
 } from '@/lib/compose/shareHandoff'
-import { confirmAsync } from '@/lib/core/alerts'
+import { confirmAsync, showMessage } from '@/lib/core/alerts'
 import { supabase } from '@/lib/core/backend/supabase'
 import { isUuid } from '@/lib/core/screens/publicPaths'
 import { useAuthOperation } from '@/lib/core/session/authOperation'
@@ -71,13 +70,13 @@ export function useCollectionIntake({ uid, composeForm, isReady, applyDraft }: C
     const base = restored ? formFromDraft(restored.data) : form
     const merged = mergeCollectionComposeFields(base, item)
     if (merged === 'tagLimit') {
-      return Alert.alert(
+      return showMessage(
         i18n.t('compose:collection.tagLimitTitle'),
         i18n.t('compose:collection.tagLimitBody', { max: CATALOG_TAGS_MAX }),
       )
     }
     if (merged === 'captionLimit') {
-      return Alert.alert(
+      return showMessage(
         i18n.t('compose:collection.captionLimitTitle'),
         i18n.t('compose:collection.captionLimitBody'),
       )
@@ -103,11 +102,11 @@ export function useCollectionIntake({ uid, composeForm, isReady, applyDraft }: C
       const isWelcome =
         (isFormEmpty(composeForm.latestForm.current) && !draft) || (await askToMerge(item.name))
       if (!isCurrent()) return
-      if (isWelcome) merge(item, draft)
+      if (isWelcome) await merge(item, draft)
     } catch (error) {
       if (!isCurrent()) return
       reportBackgroundFailure(error, 'collection compose handoff failed')
-      Alert.alert(
+      await showMessage(
         i18n.t('compose:collection.unavailableTitle'),
         i18n.t('compose:collection.unavailableBody'),
       )
