@@ -30,12 +30,15 @@ let told: string[]
 beforeEach(() => {
   told = []
   jest.spyOn(console, 'error').mockImplementation(() => {})
-  jest.spyOn(Alert, 'alert').mockImplementation((title) => void told.push(title))
+  jest.spyOn(Alert, 'alert').mockImplementation((title, _message, buttons) => {
+    told.push(title)
+    buttons?.[0]?.onPress?.()
+  })
   jest.mocked(toast).mockImplementation((message) => void told.push(message))
 })
 afterEach(resetCelebrations)
 
-function tell(outcome: PublishOutcome, now: typeof STAYED) {
+async function tell(outcome: PublishOutcome, now: typeof STAYED) {
   const screen: PublishScreen = {
     operation: { userId: 'me', isCurrent: () => true } as PublishScreen['operation'],
     form: EMPTY_FORM,
@@ -46,7 +49,7 @@ function tell(outcome: PublishOutcome, now: typeof STAYED) {
     leave: jest.fn(() => false),
     opensShareSheet: () => false,
   }
-  showOutcome(outcome, screen)
+  await showOutcome(outcome, screen)
   return screen
 }
 
@@ -62,8 +65,8 @@ test.each([
   ['refused, member has left', REFUSED, LEFT, ['failedTitle'], false, false],
   ['refused, form still open', REFUSED, STAYED, ['failedTitle'], false, false],
   ['refused, form edited', REFUSED, EDITED, ['failedTitle'], false, false],
-] as const)('%s', (_name, outcome, now, expected, clearsForm, leaves) => {
-  const { change, leave } = tell(outcome, now)
+] as const)('%s', async (_name, outcome, now, expected, clearsForm, leaves) => {
+  const { change, leave } = await tell(outcome, now)
   expect(told).toEqual(expected.map(text))
   expect(jest.mocked(change).mock.calls).toEqual(clearsForm ? [[EMPTY_FORM]] : [])
   expect(leave).toHaveBeenCalledTimes(leaves ? 1 : 0)
