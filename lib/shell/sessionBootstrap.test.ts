@@ -297,6 +297,21 @@ test('a member who is in the app stays there while offline', async () => {
   expect(mockAuth.getSession).toHaveBeenCalledTimes(tries.length + 1)
 })
 
+test.each([
+  ['the profile', holds(mei)],
+  ['the session', unreadable],
+])('%s cannot be read after a screen has crashed: the member stays in the app', async (_, read) => {
+  beginAs(people.member)
+  mockProfile.mockResolvedValue(unanswered)
+  await start(read)
+  await wait(START_PATIENCE_MS)
+  expect(now()).toEqual(inside)
+
+  await storage.setItem('draft:v1:mei:post', 'text')
+  await announce('SIGNED_OUT', null)
+  expect(await storage.getAllKeys()).toEqual([])
+})
+
 test('a permanent failure ends the background retries', async () => {
   await loseNetwork()
   mockProfile.mockResolvedValue({ data: null, error: { code: '42883', message: '' }, status: 404 })

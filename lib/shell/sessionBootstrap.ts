@@ -33,7 +33,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
   /** The user found at the start: the first read and the initial auth event may both name them. */
   let lastUserId: string | null | undefined
   /** The member of the last session, even if their profile couldn't be loaded. */
-  let memberId: string | undefined
+  let memberId = store().session?.user.id
   /** The timeout of the start, after which a retry is offered. */
   let patience: ReturnType<typeof setTimeout> | undefined
 
@@ -113,11 +113,13 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
    */
   async function readSession(take: (session: Session | null) => Promise<void>): Promise<void> {
     const began = generation
+    // After a screen has crashed, the app starts again with the member already in it: they stay.
+    const offerRetry = () => store().loading && store().setBootError(true)
     // The auth client may try to refresh a token for almost a minute, and a request may hang. A
     // retry is offered before that; if the first try succeeds after all, the member gets in without
     // it.
     clearTimeout(patience)
-    patience = setTimeout(() => store().setBootError(true), START_PATIENCE_MS)
+    patience = setTimeout(offerRetry, START_PATIENCE_MS)
     try {
       const { data, error } = await supabase.auth.getSession()
       if (!isTransientError(error)) return await take(data.session)
@@ -125,7 +127,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
       // Treated like a missing network.
     }
     // An auth event may have brought a session meanwhile.
-    if (began === generation) store().setBootError(true)
+    if (began === generation) offerRetry()
   }
 
   function forgetMember() {
