@@ -95,6 +95,10 @@ test('a stored draft fills only an empty field; a text given on opening replaces
   for (const id of ['a', 'b', 'c']) await saveChatDraft('mika', id, { text: 'stored' })
   await openText('a')
   expect(roomText('a').input).toBe('stored')
+  // While a message is being edited there, the room is opened again from another screen.
+  changeText('a', editBegun(message(1, 'old')))
+  await openText('a', 'given')
+  expect(roomText('a')).toMatchObject({ input: 'given', editing: null })
   await openText('b', 'given')
   expect(roomText('b').input).toBe('given')
   const opening = openText('c')

@@ -95,6 +95,9 @@ export const replyEnded =
   (text) =>
     text.replyTo === message ? { ...text, replyTo: null } : text
 
+/** Ends an edit or a reply, and keeps the text of the next message. */
+const editAndReplyEnded: Step = (text) => ({ ...editEnded(text), replyTo: null })
+
 export const sendingBegun: Step = (text) => {
   const body = text.input.trim()
   const earlier = text.outgoing?.text === body ? text.outgoing.sendKey : undefined
@@ -202,15 +205,17 @@ function saveText(conversationId: string): void {
 
 /** Loads the stored draft when a room opens. If `words` are given, they replace it. */
 export async function openText(conversationId: string, words?: string): Promise<void> {
-  if (words) changeText(conversationId, typed(words))
+  // The same room may be open below this screen, in the middle of an edit: the words must not become
+  // the new text of that message.
+  if (words) changeText(conversationId, (text) => typed(words)(editAndReplyEnded(text)))
   const uid = memberId()
   if (!uid || roomText(conversationId).isDraftLoaded) return
   const draft = await loadChatDraft(uid, conversationId)
   if (memberId() === uid) changeText(conversationId, draftRead(draft))
 }
 
-/** Ends an edit or a reply when a room closes, and keeps the text of the next message. */
+/** Ends an edit or a reply when a room closes, and saves the text of the next message. */
 export function closeText(conversationId: string): void {
-  changeText(conversationId, (text) => ({ ...editEnded(text), replyTo: null }))
+  changeText(conversationId, editAndReplyEnded)
   saveText(conversationId)
 }
