@@ -9,7 +9,7 @@ import { supabase } from '@/lib/core/backend/supabase'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
-import type { GroupOrderRecord } from '@/lib/group-orders/orders'
+import { groupOrderStatsKey, type GroupOrderRecord } from '@/lib/group-orders/orders'
 
 /** Records that the member viewed an order, once per visit. */
 export function useViewLog(orderId: string): void {
@@ -22,7 +22,7 @@ export function useViewLog(orderId: string): void {
 /** The numbers of viewers, inquiries and joiners of an order, for its organizer only. */
 export function useGroupOrderStats(orderId: string) {
   return useQuery({
-    queryKey: ['group-order-stats', orderId],
+    queryKey: groupOrderStatsKey(orderId),
     queryFn: async ({ signal }) => {
       const { data } = await supabase
         .rpc('get_group_order_stats', { p_order: orderId })
