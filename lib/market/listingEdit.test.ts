@@ -15,8 +15,8 @@ const listing = (changes: Partial<EditedListing>, ...photos: string[]): EditedLi
   opened_state: 'used',
   box_state: null,
   disclosures: [],
-  trade_methods: ['seven_eleven'],
-  meetup_area: null,
+  trade_methods: ['meetup', 'seven_eleven'],
+  meetup_area: '台北市',
   description: 'Old',
   moderated_at: null,
   custom_name: 'Knight',
@@ -30,11 +30,13 @@ const pathsOf = ({ photos }: ReturnType<typeof formOf>) =>
 test('two phones edit one listing: each keeps what the other changed', () => {
   const opened = listing({}, 'a', 'b', 'c')
   const [a, b, c] = formOf(opened).photos
-  const form = { ...formOf(opened), price: '450', photos: [c!, { uri: 'new' }, a!, b!] }
+  const methods = ['seven_eleven', 'meetup']
+  const form = { ...formOf(opened), price: '450', methods, photos: [c!, { uri: 'new' }, a!, b!] }
   const theirs = listing({ price: 900, description: 'New', negotiable: false }, 'a', 'c', 'd')
 
   const followed = mergeStoredChanges(form, opened, theirs, new Map())
   expect(pathsOf(followed)).toEqual(['c', 'new', 'a', 'd'])
+  expect(followed.methods).toEqual(methods)
   // Both changed the price: the diff starts from the other phone's price.
   expect(listingDiff(theirs, followed)).toEqual([
     { field: 'price', before: 900, after: 450 },
