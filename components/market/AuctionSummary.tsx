@@ -53,7 +53,7 @@ export function AuctionSummary({ auction, phase, now }: AuctionSummaryProps) {
           </Text>
         )}
       </View>
-      <View className="flex-row items-end justify-between gap-4">
+      <View className="flex-row items-end gap-4">
         <View className="shrink">
           <Text className="text-xs text-muted">
             {t(price === null ? 'detail.startPrice' : 'detail.currentTop')}
@@ -62,7 +62,8 @@ export function AuctionSummary({ auction, phase, now }: AuctionSummaryProps) {
             {ntd(price ?? auction.start_price)}
           </Text>
         </View>
-        <View className="shrink items-end">
+        {/* Takes the room that the price leaves, so that a long text doesn't break the price. */}
+        <View className="min-w-[35%] flex-1 items-end">
           <Text
             // Screen readers announce the end, but not each second of the countdown.
             accessibilityLiveRegion={phase === 'live' ? 'none' : 'polite'}
