@@ -83,6 +83,7 @@ function useLinkFields(uid: string) {
     /** Saves the changed links, and keeps what another device has changed in the others. */
     async save({ client, userId }: AuthOperation): Promise<void> {
       if (!Object.keys(typed).length) return
+      assertOnline()
       const now = await fetchProfileLinks(userId)
       const links = buildLinksPayload({ ...textsOfLinks(now), ...typed })
       if (sameLinkHandles(links, now)) return

@@ -1,6 +1,7 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
+import { onlineManager } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
@@ -208,6 +209,21 @@ test('two phones keep each other’s links, and replace a text only after a warn
   await act(() => tablet.current.save())
   expect(saved).toHaveBeenCalledTimes(2)
   expect(await stored()).toEqual(['From the tablet', 'photos', 'videos'])
+})
+
+test('links that are changed offline are refused at once, without a request', async () => {
+  const own = useSessionStore.getState().profile!
+  const form = render(() => useProfileForm(own, jest.fn()))
+  await waitFor(() => expect(form.current.links.state).toBe('ready'))
+  act(() => form.current.links.setText('x', 'robots'))
+  const request = jest.spyOn(globalThis, 'fetch')
+  onlineManager.setOnline(false)
+  await act(() => form.current.save())
+  const requests = request.mock.calls.length
+  onlineManager.setOnline(true)
+  request.mockRestore()
+  expect(requests).toBe(0)
+  expect(Alert.alert).toHaveBeenCalledWith(expect.any(String), i18n.t('errors:network'))
 })
 
 test('a second pinned badge keeps the first, and a seventh is refused with a message', async () => {
