@@ -1,5 +1,5 @@
 import { onlineManager } from '@tanstack/react-query'
-import { render, renderHook, screen } from '@testing-library/react-native'
+import { act, render, renderHook, screen } from '@testing-library/react-native'
 
 import { BadgesScreen } from '@/components/profile/BadgesScreen'
 import { Leaderboard } from '@/components/profile/Leaderboard'
@@ -9,6 +9,8 @@ import { TitleEquipSection } from '@/components/profile/TitleEquipSection'
 import { QueryWrapper, signIn } from '@/dev/testing/phone'
 import { queryClient } from '@/lib/core/queryClient'
 import { i18n } from '@/lib/core/texts/i18n'
+import { postLists } from '@/lib/post/postCache'
+import { useShelfToggle } from '@/lib/post/shelves'
 import { useMemberProfile } from '@/lib/profile/memberProfile'
 import type { Member } from '@/supabase/tests/members'
 
@@ -42,4 +44,15 @@ test('offline, members are not told that they have no rank', () => {
 test('offline, members still see their own profile', () => {
   const { result } = renderHook(() => useMemberProfile('me'), { wrapper: QueryWrapper })
   expect(result.current.data?.id).toBe('me')
+})
+
+test('offline, a shelf shows no post that could not be put on it', async () => {
+  const entries = postLists.onShelf('me', 'shelf')
+  queryClient.setQueryData(entries, [])
+  const { result } = renderHook(() => useShelfToggle('me'), { wrapper: QueryWrapper })
+  const post = { id: 'post', caption: null, thumb: null, isNsfw: false }
+  await act(() =>
+    result.current.mutateAsync({ shelfId: 'shelf', post, isOn: true }).catch(() => {}),
+  )
+  expect(queryClient.getQueryData(entries)).toEqual([])
 })
