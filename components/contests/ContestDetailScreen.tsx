@@ -17,7 +17,7 @@ import { contestDetailQuery, contestField, type ContestDetailRecord } from '@/li
 import { useContestColors } from '@/lib/contests/look'
 import { contestWhen, scheduleBlocks, votingLength } from '@/lib/contests/phases'
 import { stamp } from '@/lib/core/clock'
-import { useIsScreenVisible } from '@/lib/core/screens/screenVisibility'
+import { useFreshOnReturn, useIsScreenVisible } from '@/lib/core/screens/screenVisibility'
 import { useReader } from '@/lib/core/session/session'
 
 /** The page of a contest, whose content depends on the phase. */
@@ -46,8 +46,10 @@ export function ContestDetailScreen() {
 export function useContestDetail(id: string) {
   const reader = useReader()
   const isVisible = useIsScreenVisible()
+  const contest = contestDetailQuery(id, !reader?.uid)
+  useFreshOnReturn(contest.queryKey)
   return useQuery({
-    ...contestDetailQuery(id, !reader?.uid),
+    ...contest,
     enabled: !!reader,
     refetchInterval: isVisible && 60_000,
   })
