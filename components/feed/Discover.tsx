@@ -64,6 +64,7 @@ export function Discover() {
           embedded
           scrollStyle={scrollStyle}
           contentStyle={[{ paddingTop: header.topH + 12 }, column]}
+          progressViewOffset={header.topH}
         />
       )}
       {mode === 'users' && <MemberResults header={header} searchTerm={searchTerm} {...results} />}
