@@ -46,16 +46,17 @@ export function Discover() {
   const isContests = mode === 'contests'
   const ground = isContests && { backgroundColor: c.bg }
   const hasFilters = mode !== 'users' && !isContests
+  const hasScales = discover.scaleExpanded && !isContests
   return (
     <View style={ground} className="flex-1 bg-paper">
       <SlidingBar header={header} className="bg-paper" style={ground}>
         <DiscoverSearchBar discover={discover} />
         <MarketRow />
         <ModeTabs discover={discover} />
-        <View className={hasFilters ? 'gap-2.5 py-2.5' : ''}>
+        <View className={hasFilters || hasScales ? 'gap-2.5 py-2.5' : ''}>
           {hasFilters && <FilterChips discover={discover} />}
           {hasFilters && <DiscoverInfoLine discover={discover} />}
-          {discover.scaleExpanded && !isContests && <ScaleChips discover={discover} />}
+          {hasScales && <ScaleChips discover={discover} />}
         </View>
       </SlidingBar>
       <CategoryFilter discover={discover} />
