@@ -9,6 +9,7 @@ import {
   sameAuthSession,
   sessionNeedsSecondFactor,
   unannouncedOpaqueSessionChange,
+  watchAuthEvents,
 } from '@/lib/core/session/authSession'
 import { isMemberReady, useSessionStore, type SessionState } from '@/lib/core/session/session'
 import { settings } from '@/lib/core/settings'
@@ -99,7 +100,7 @@ export function useAuthOperation(
         state.epoch++
       }
     })
-    const { data } = supabase.auth.onAuthStateChange((event, session) => {
+    const stopWatchingAuth = watchAuthEvents((event, session) => {
       if (
         authSessionReplaced(state.announced, session, event) ||
         sessionNeedsSecondFactor(session)
@@ -113,7 +114,7 @@ export function useAuthOperation(
       state.active = false
       state.epoch++
       stopWatchingStore()
-      data.subscription.unsubscribe()
+      stopWatchingAuth()
     }
   }, [kind])
 

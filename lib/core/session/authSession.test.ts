@@ -95,9 +95,11 @@ test('only a session without an id can change unannounced', () => {
 })
 
 describe('a held sign-in', () => {
-  test('outlives refreshes, and ends for good with another sign-in', () => {
+  test('outlives refreshes, failed ones too, and ends for good with another sign-in', () => {
     store(first)
     const hold = retainAuthSession(first)
+    announce('INITIAL_SESSION', null)
+    expect(hold.isCurrent()).toBe(true)
     announce('TOKEN_REFRESHED', refreshed)
     store(refreshed)
     expect(hold.isCurrent()).toBe(true)

@@ -90,6 +90,20 @@ export function unannouncedOpaqueSessionChange(
   )
 }
 
+/**
+ * Listens for auth events. Leaves out the first one if it has no session: the client also sends
+ * that when it can't refresh an expired token, for instance while offline. A sign-out has its own
+ * event.
+ */
+export function watchAuthEvents(
+  listener: (event: AuthChangeEvent, session: Session | null) => void,
+): () => void {
+  const { data } = supabase.auth.onAuthStateChange((event, session) => {
+    if (event !== 'INITIAL_SESSION' || session) listener(event, session)
+  })
+  return () => data.subscription.unsubscribe()
+}
+
 export interface AuthSessionHold {
   /** False for good once the sign-in has changed. */
   isCurrent: () => boolean
@@ -111,7 +125,7 @@ export function retainAuthSession(session: Session | null): AuthSessionHold {
       current = false
     }
   })
-  const { data } = supabase.auth.onAuthStateChange((event, next) => {
+  const stopWatchingAuth = watchAuthEvents((event, next) => {
     if (authSessionReplaced(announced, next, event)) current = false
     announced = next
   })
@@ -121,7 +135,7 @@ export function retainAuthSession(session: Session | null): AuthSessionHold {
     release: () => {
       current = false
       stopWatchingStore()
-      data.subscription.unsubscribe()
+      stopWatchingAuth()
     },
   }
 }
