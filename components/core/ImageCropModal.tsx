@@ -94,6 +94,7 @@ function CropDialog({
   const { frame, base } = stage
 
   const choose = (next: number | undefined) => {
+    if (next === chosenRatio) return
     setChosenRatio(next)
     zoom.set(1)
     panX.set(0)
