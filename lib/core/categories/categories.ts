@@ -31,13 +31,18 @@ export const CATEGORY_REGION: ReadonlyMap<string, CategoryRegion> = new Map(
 /** Normalised search names, each with the code it stands for. */
 export const CATEGORY_ALIASES: ReadonlyMap<string, string> = invert(ALIASES_BY_CODE)
 
+/** The translated names by code, for each language that has some. */
+const NAMES_BY_LANGUAGE: ReadonlyMap<string, ReadonlyMap<string, string>> = new Map(
+  (['en', 'ja'] as const).map((language) => [
+    language,
+    new Map(Object.entries(resources[language].categories.name)),
+  ]),
+)
+
 /** The names that the app shows in English and Japanese. */
 export const TRANSLATED_CATEGORIES: readonly CategoryOption[] = [
-  resources.en,
-  resources.ja,
-].flatMap(({ categories }) =>
-  Object.entries(categories.name).map(([value, label]) => ({ value, label })),
-)
+  ...NAMES_BY_LANGUAGE.values(),
+].flatMap((names) => Array.from(names, ([value, label]) => ({ value, label })))
 
 /** Normalised translated names, each with its code. As among the aliases, `other` has none. */
 const CODE_BY_TRANSLATION: ReadonlyMap<string, string> = new Map(
@@ -100,12 +105,12 @@ export function expandSearchTerm(text: string): string[] {
   return title ? [title] : []
 }
 
-/** A category's name in the app's language; undefined if only the stored one exists. */
-export function translatedName(code: string): string | undefined {
-  const key = `categories:name.${code}`
-  if (i18n.language === 'zh-Hant' || !i18n.exists(key)) return
-  return i18n.t(key as 'categories:name.other')
-}
+/**
+ * A category's name in the app's language; undefined if only the stored one exists. Doesn't use
+ * `i18n.t`, which is slow: while a caption is typed, each letter looks up the names of all categories.
+ */
+export const translatedName = (code: string): string | undefined =>
+  NAMES_BY_LANGUAGE.get(i18n.language)?.get(code)
 
 export function categoryRegion(code: string): CategoryRegion {
   return CATEGORY_REGION.get(code) ?? 'other'
