@@ -42,7 +42,7 @@ export const settings = {
    * picture instead.
    */
   shortPlayerUrl: process.env.EXPO_PUBLIC_SHORT_PLAYER_URL || '',
-  /** The page of the 3D cabinet designer; empty hides it. */
+  /** The site of the 3D cabinet designer, which is at `/cabinet-sync-v1/`; empty hides it. */
   cabinetLabUrl: process.env.EXPO_PUBLIC_CABINET_LAB_URL || '',
   /** Ids of the members who see the diagnostics of that page. */
   cabinetDiagnosticsMembers: (process.env.EXPO_PUBLIC_CABINET_DIAGNOSTICS_MEMBERS || '')
