@@ -70,7 +70,7 @@ beforeAll(async () => {
         user_id: owner.id,
         catalog_item_id: index % 3 ? robot : null,
         status: 'owned',
-        box_condition: index % 2 ? '全新未拆' : '盒損',
+        box_condition: index < 23 ? '盒損' : index < 40 ? '全新未拆' : null,
         created_at: at(index),
       })),
     )
@@ -347,7 +347,8 @@ test('the app and the backend compute the same statistics', async () => {
   const counted = await count(false)
   expect(counted).toMatchObject({
     total: 70,
-    openedPct: 50,
+    // 23 of 40, which is 57.5.
+    openedPct: 58,
     topCats: [['figma', 46], expect.anything()],
   })
   expect(await count(true)).toEqual(counted)

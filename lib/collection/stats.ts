@@ -95,7 +95,8 @@ function computeCollectionStats(rows: readonly StatsRow[]): CollectionStatsRecor
 }
 
 export const percentOf = (count: number, total: number): number =>
-  total ? Math.round((count / total) * 100) : 0
+  // Multiplies first: 23 / 40 * 100 would be just below 57.5.
+  total ? Math.round((count * 100) / total) : 0
 
 /** A collection may have more rows than one response can hold. */
 const PAGES = keyset('created_at', 'id', 1000, { ascending: true })
