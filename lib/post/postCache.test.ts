@@ -10,6 +10,7 @@ test('every list of posts becomes stale, and every key that begins with "explore
     ['explore-groups'],
     ['user-stats', 'mei'],
     ['item-showcase', '1'],
+    ['collection-posts', 'mei', '1'],
   ]
   const others = [['post', '1'], ['user-profile', 'mei'], [7], ['feeds'], ['feature-flags']]
   for (const key of [...lists, ...others]) cache.setQueryData(key, 'cached')
