@@ -24,3 +24,19 @@ queryClient.resumePausedMutations = async () =>
  */
 export const refreshQueries = (...queryKeys: readonly QueryKey[]) =>
   Promise.all(queryKeys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
+
+/** Changes the data of all queries under a key, but keeps its age: stale data is still refetched. */
+export function patchQueries<Data>(
+  queryKey: QueryKey,
+  change: (data: Data | undefined) => Data | undefined,
+): void {
+  notifyManager.batch(() => {
+    for (const query of queryClient.getQueryCache().findAll({ queryKey })) {
+      const { dataUpdatedAt, isInvalidated } = query.state
+      const data = change(query.state.data as Data | undefined)
+      if (data === undefined) continue
+      query.setData(data, { updatedAt: dataUpdatedAt, manual: true })
+      if (isInvalidated) query.invalidate()
+    }
+  })
+}

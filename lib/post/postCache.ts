@@ -1,6 +1,6 @@
-import { notifyManager, type QueryClient, type QueryKey } from '@tanstack/react-query'
+import type { QueryClient, QueryKey } from '@tanstack/react-query'
 
-import { queryClient } from '@/lib/core/queryClient'
+import { patchQueries, queryClient } from '@/lib/core/queryClient'
 import type { FeedData, PostRecord } from '@/lib/post/postRecords'
 
 /** Creates query keys that share their first part. A short key also matches all longer ones. */
@@ -53,28 +53,12 @@ export function mapFeedPages<Data extends Pages>(
   return data && { ...data, pages: data.pages.map((page) => page.map(change)) }
 }
 
-/** Changes cached entries, but keeps their age: stale ones are still refetched. */
-function patchEntries<Data>(
-  queryKey: QueryKey,
-  change: (data: Data | undefined) => Data | undefined,
-): void {
-  notifyManager.batch(() => {
-    for (const query of queryClient.getQueryCache().findAll({ queryKey })) {
-      const { dataUpdatedAt, isInvalidated } = query.state
-      const data = change(query.state.data as Data | undefined)
-      if (data === undefined) continue
-      query.setData(data, { updatedAt: dataUpdatedAt, manual: true })
-      if (isInvalidated) query.invalidate()
-    }
-  })
-}
-
 /**
  * Changes one post wherever it is cached as a card or a detail. All other posts stay the same
  * objects, so that only the cards of this one render again.
  */
 export function patchCachedPost(postId: string, change: Change): void {
   const changeThis: Change = (post) => (post.id === postId ? change(post) : post)
-  patchEntries<Pages>(postLists.feed(), (data) => mapFeedPages(data, changeThis))
-  patchEntries<PostRecord | null>(postKey(postId), (post) => post && change(post))
+  patchQueries<Pages>(postLists.feed(), (data) => mapFeedPages(data, changeThis))
+  patchQueries<PostRecord | null>(postKey(postId), (post) => post && change(post))
 }
