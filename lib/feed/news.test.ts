@@ -65,6 +65,9 @@ test('the following tab ends with the remaining news, for followers of the news 
   expect(ids(homeFeedPosts({ ...feed, hasNextPage: false }))).toBe('A1 B2 C3 n1 n2')
   expect(ids(homeFeedPosts({ ...feed, hasNextPage: true }))).toBe('A1 B2 C3')
   expect(ids(homeFeedPosts({ ...feed, news: undefined, hasNextPage: false }))).toBe('A1 B2 C3')
+  expect(ids(homeFeedPosts({ ...feed, pages: [[]], hasNextPage: false }))).toBe('n1 n2')
+  // While the first page loads.
+  expect(homeFeedPosts({ ...feed, pages: [], hasNextPage: false })).toEqual([])
 })
 
 const tiles = (count: number, prefix: string) =>

@@ -96,7 +96,8 @@ export function homeFeedPosts<Post extends { id: string; author_id: string }>({
   const isFollowing = tab === 'following'
   // Pages may overlap, since new posts shift the list between two reads.
   const posts = uniqueById(isFollowing ? interleaveFollowingPosts(pages) : pages.flat())
-  if (!news) return posts
+  // News alone would hide that the first page is loading or has failed.
+  if (!news || !pages.length) return posts
   return interleaveBotPosts(posts, news, newsEvery(tab), isFollowing && !hasNextPage)
 }
 
