@@ -17,6 +17,7 @@ async function fetchPost(id: string, uid: string, signal: AbortSignal): Promise<
     .eq('id', id)
     .order('sort_order', { referencedTable: 'post_images' })
     .order('sort_order', { referencedTable: 'post_videos' })
+    .order('sort_order', { referencedTable: 'post_catalog_tags' })
     .abortSignal(signal)
     .maybeSingle()
     .throwOnError()

@@ -26,6 +26,7 @@ export const feedRows = (source: 'posts' = 'posts') =>
     .order('id', { ascending: false })
     .order('sort_order', { referencedTable: 'post_images' })
     .order('sort_order', { referencedTable: 'post_videos' })
+    .order('sort_order', { referencedTable: 'post_catalog_tags' })
 
 type FeedRow = QueryData<ReturnType<typeof feedRows>>[number]
 
