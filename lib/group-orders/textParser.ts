@@ -35,7 +35,7 @@ const DESCRIPTION =
 // "1:144" and "1.5" don't start with a list number, but "1.1/6" does: a scale follows it. "G.I." doesn't
 // start with a list letter.
 const BULLET =
-  /^(?:[-*•▪◦]|(?:\d+|[A-Za-z])[)、．]|[A-Za-z][.:](?![A-Za-z]\.)|\d+\.(?!\d{1,2}(?![\d/]))|\d+:(?!\d{1,3}(?![\d/]))|\[[A-Za-z0-9]+\])\s*/
+  /^(?:[-*•▪◦]|(?:\d+|[A-Za-z])[)、．]|[A-Za-z](?::|\.(?![A-Za-z]\.))|\d+\.(?!\d{1,2}(?![\d/]))|\d+:(?!\d{1,3}(?![\d/]))|\[[A-Za-z0-9]+\])\s*/
 const NO_ITEM =
   /^(?:運費|郵資|訂金|尾款|付款|收款|匯款|轉帳|帳號|店到店|賣貨便|好賣\+|面交|注意|備註|規則|說明|截止|關單|收單|結單|到貨|交貨|出貨|發售)(?:\s|[:：]|$)/
 
