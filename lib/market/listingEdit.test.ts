@@ -47,6 +47,13 @@ test('two phones edit one listing: each keeps what the other changed', () => {
   ).toEqual([])
 })
 
+test('a field that was only reordered takes the new value from the other phone', () => {
+  const opened = listing({ disclosures: ['sticky', 'yellowing'] })
+  const form = { ...formOf(opened), disclosures: ['yellowing', 'sticky'] }
+  const theirs = listing({ disclosures: ['sticky'] })
+  expect(mergeStoredChanges(form, opened, theirs, new Map()).disclosures).toEqual(['sticky'])
+})
+
 test('an unanswered save that was stored leaves nothing to save, and can be reverted', () => {
   const opened = listing({}, 'a')
   const form = { ...formOf(opened), price: '300', photos: [{ uri: 'new' }] }
