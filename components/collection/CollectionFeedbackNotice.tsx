@@ -10,7 +10,7 @@ import { TextLink } from '@/components/core/TextLink'
 import { isBlocked, openOfficialDm } from '@/lib/chat/directMessages'
 import { SUPPORT_EMAIL } from '@/lib/core/addresses'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
-import { userMessage } from '@/lib/core/texts/errors'
+import { userMessageWithRule } from '@/lib/core/texts/errors'
 
 // Not translated: the support team reads these texts.
 const COLLECTION_FEEDBACK_SUBJECT = '雲櫃手記 收藏櫃建議'
@@ -31,7 +31,7 @@ export function CollectionFeedbackNotice() {
       if (navigation.isFocused()) push({ pathname: '/messages/[id]', params: { id } })
     },
     onError: (error) => {
-      const reason = isBlocked(error) ? t('blockedByOfficial') : userMessage(error)
+      const reason = isBlocked(error) ? t('blockedByOfficial') : userMessageWithRule(error)
       Alert.alert(t('dmFailedTitle'), t('dmFailedBody', { reason, email }))
     },
   })

@@ -5,7 +5,7 @@ import { write } from '@/lib/core/backend/writes'
 import { inOrder } from '@/lib/core/inOrder'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { getGuestMode, requireMember } from '@/lib/core/session/session'
-import { userMessage } from '@/lib/core/texts/errors'
+import { userMessageWithRule } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 import { toast } from '@/lib/core/toast'
 import { postKey, postLists } from '@/lib/post/postCache'
@@ -102,7 +102,7 @@ async function changePin(memberUid: string, postId: string, pin: boolean): Promi
     showOrder(memberUid, change.ids, postKey(postId))
     toast(i18n.t(change.action === 'pin' ? 'profile:pin.pinned' : 'profile:pin.unpinned'))
   } catch (error) {
-    toast(userMessage(error, i18n.t('profile:pin.failed')), 'error')
+    toast(userMessageWithRule(error, i18n.t('profile:pin.failed')), 'error')
   }
 }
 
