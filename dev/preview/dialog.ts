@@ -14,8 +14,11 @@ interface DialogOptions {
 
 const COLORS = { default: 'accent', cancel: 'muted', destructive: 'danger' } as const
 
-/** A system dialog drawn over the page, as the phone would draw it over the app. */
-export function showDialog({ title, message, buttons, onDismiss }: DialogOptions): void {
+/**
+ * Draws a system dialog over the page, as the phone would draw it over the app. Returns the function
+ * that closes it.
+ */
+export function showDialog({ title, message, buttons, onDismiss }: DialogOptions): () => void {
   const layer = document.createElement('div')
   layer.setAttribute('role', 'alertdialog')
   layer.setAttribute('aria-label', title)
@@ -68,4 +71,5 @@ export function showDialog({ title, message, buttons, onDismiss }: DialogOptions
   addEventListener('keydown', onKey, true)
   layer.append(card)
   document.body.append(layer)
+  return close
 }

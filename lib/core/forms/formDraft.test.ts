@@ -182,7 +182,7 @@ test('a form reopened while it is being sent waits, and is filled in if that fai
   await act(async () => fail())
   await waitFor(() => expect(form).toEqual(typed))
   expect(next.current.isSending).toBe(false)
-  // Another alert would replace the one that tells why sending failed.
+  // Another alert would cover the one that tells why sending failed.
   expect(alert).not.toHaveBeenCalled()
 })
 

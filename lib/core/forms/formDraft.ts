@@ -134,7 +134,7 @@ export function useFormDraft<Data extends object, Call, Stored>(
 
   const hasWaited = useRef(false)
   const offerDraft = useEffectEvent(({ data }: DraftRecord<Draft>) => {
-    // Another question would replace the alert that tells why sending failed.
+    // Another question would cover the alert that tells why sending failed.
     if (hasWaited.current) return resume(data)
     const { title, body, resume: goOn, discard: drop } = form.texts.found
     const accept = () => owner === latest.current.owner && resume(data)
@@ -151,7 +151,7 @@ export function useFormDraft<Data extends object, Call, Stored>(
           },
           { text: goOn, onPress: guardedPress(ask, accept) },
         ],
-        // If another alert replaces this one, the draft is resumed.
+        // If the system closes the question, the draft is resumed.
         { onDismiss: accept },
       )
     ask()

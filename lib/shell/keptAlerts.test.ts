@@ -1,0 +1,99 @@
+import { Alert, AppState, type AppStateStatus } from 'react-native'
+
+import { keepAlerts } from '@/lib/shell/keptAlerts'
+
+interface Dialog {
+  title: string
+  answer: (action: 'buttonClicked' | 'dismissed', button?: number) => void
+}
+let shown: Dialog | undefined
+
+/** Android's dialogs: one at a time, and none that is opened in the background. */
+const mockDialogs = {
+  getConstants: () => ({
+    buttonClicked: 'buttonClicked',
+    dismissed: 'dismissed',
+    buttonPositive: -1,
+    buttonNegative: -2,
+    buttonNeutral: -3,
+  }),
+  showAlert({ title }: { title: string }, _fail: unknown, answer: Dialog['answer']) {
+    if (AppState.currentState === 'background') return
+    const replaced = shown
+    shown = { title, answer }
+    replaced?.answer('dismissed')
+  },
+}
+jest.mock('react-native/Libraries/NativeModules/specs/NativeDialogManagerAndroid', () => ({
+  default: mockDialogs,
+}))
+keepAlerts()
+
+const settle = () => new Promise((done) => setTimeout(done))
+async function close(...answer: Parameters<Dialog['answer']>) {
+  const closed = shown!
+  shown = undefined
+  closed.answer(...answer)
+  await settle()
+}
+const accept = () => close('buttonClicked', -1)
+
+const answers: string[] = []
+const ask = (title: string) =>
+  Alert.alert(
+    title,
+    undefined,
+    [{ text: 'No' }, { text: 'Yes', onPress: () => answers.push(`${title} yes`) }],
+    { cancelable: true, onDismiss: () => answers.push(`${title} left`) },
+  )
+beforeEach(() => void answers.splice(0))
+afterEach(() => expect(shown).toBeUndefined())
+
+test('an alert that a newer one replaces comes back, and takes its answer then', async () => {
+  ask('Delete?')
+  Alert.alert('Offline')
+  await settle()
+  expect(shown?.title).toBe('Offline')
+  await accept()
+  expect(shown?.title).toBe('Delete?')
+  expect(answers).toEqual([])
+  await accept()
+  expect(answers).toEqual(['Delete? yes'])
+})
+
+test('what an answer raises comes before an alert that was replaced', async () => {
+  Alert.alert('Not sent')
+  Alert.alert('Again?', undefined, [{ onPress: () => ask('Sure?') }])
+  await settle()
+  await accept()
+  expect(shown?.title).toBe('Sure?')
+  await close('dismissed')
+  expect(answers).toEqual(['Sure? left'])
+  expect(shown?.title).toBe('Not sent')
+  await accept()
+})
+
+test('the same failure of several requests has to be read only once', async () => {
+  for (let i = 0; i < 3; i++) Alert.alert('Offline', 'Try again later')
+  await settle()
+  await accept()
+})
+
+test('alerts that are raised in the background show on return', async () => {
+  const listen = jest.spyOn(AppState, 'addEventListener')
+  const become = async (state: AppStateStatus) => {
+    AppState.currentState = state
+    listen.mock.calls.forEach(([, tell]) => tell(state))
+    await settle()
+  }
+  await become('background')
+  Alert.alert('Photo not sent')
+  Alert.alert('Not saved')
+  await settle()
+  expect(shown).toBeUndefined()
+  await become('active')
+  expect(shown?.title).toBe('Not saved')
+  await accept()
+  expect(shown?.title).toBe('Photo not sent')
+  await accept()
+})

@@ -1,0 +1,60 @@
+import { Alert } from 'react-native'
+
+import { whenAppIsInFront } from '@/lib/core/alerts'
+import { endAlertTap } from '@/lib/core/screens/tapOnce'
+
+interface OpenAlert {
+  /** What it says, if it only has to be read; null if it has buttons of its own. */
+  notice: string | null
+  isReplaced: boolean
+  show: () => void
+}
+
+/**
+ * Lets members see every system alert. Android shows one at a time: a newer one closes it unread,
+ * and it comes back here once the newer one is answered. What is raised while the app is in the
+ * background would never show, so it waits.
+ */
+export function keepAlerts(): void {
+  const showNow = Alert.alert
+  /** The alerts that nobody has answered yet, the newest last. */
+  let open: readonly OpenAlert[] = []
+
+  function bringBack() {
+    const latest = open.at(-1)
+    if (!latest?.isReplaced) return
+    endAlertTap()
+    latest.show()
+  }
+
+  Alert.alert = (title, message, buttons, options) => {
+    function end(answer?: () => void) {
+      open = open.filter((other) => other !== alert)
+      answer?.()
+      // Later, because the answer may raise another alert, which comes first.
+      setTimeout(bringBack)
+    }
+    const endingButtons = (buttons ?? [{}]).map(({ onPress, ...button }) => ({
+      ...button,
+      onPress: () => end(onPress),
+    }))
+    function onDismiss() {
+      const newer = open.slice(open.indexOf(alert) + 1)
+      const isRepeated = newer.some(({ notice }) => notice !== null && notice === alert.notice)
+      if (newer.length && !isRepeated) alert.isReplaced = true
+      else end(options?.onDismiss)
+    }
+    const alert: OpenAlert = {
+      notice: buttons ? null : `${title}\n${message}`,
+      isReplaced: false,
+      show() {
+        alert.isReplaced = false
+        showNow(title, message, endingButtons, { ...options, onDismiss })
+      },
+    }
+    void whenAppIsInFront().then(() => {
+      open = [...open, alert]
+      alert.show()
+    })
+  }
+}
