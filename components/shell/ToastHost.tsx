@@ -3,6 +3,7 @@ import { Text, View } from 'react-native'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
 
 import { Icon } from '@/components/core/Icon'
+import { whenAppIsInFront } from '@/lib/core/alerts'
 import { useInsets } from '@/lib/core/theme'
 import { subscribeToast, type Toast } from '@/lib/core/toast'
 
@@ -21,7 +22,10 @@ const ICONS = {
 /** Shows the messages of `toast`; mounted once, by the root layout. */
 export function ToastHost() {
   const [current, setCurrent] = useState<Toast>()
-  useEffect(() => subscribeToast(setCurrent), [])
+  useEffect(
+    () => subscribeToast((toast) => void whenAppIsInFront().then(() => setCurrent(toast))),
+    [],
+  )
   if (!current) return null
   const remove = () => setCurrent((latest) => (latest === current ? undefined : latest))
   return <ToastPill key={current.id} toast={current} onGone={remove} />
