@@ -1,6 +1,7 @@
 import { AuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import type { AppStateStatus } from 'react-native'
 
+import { isUnsent } from '@/lib/core/backend/refusals'
 import { isTransientError } from '@/lib/core/backend/transient'
 
 const mockStore = new Map<string, string>()
@@ -61,7 +62,7 @@ test('a member whose token cannot be refreshed never sends requests as a guest',
 
   useSessionStore.setState({ session: { user: { id: 'mei' } } as Session })
   const { error } = await read()
-  expect(isTransientError(error)).toBe(true)
+  expect([isTransientError(error), isUnsent(error)]).toEqual([true, true])
   expect(asked).not.toHaveBeenCalled()
 
   useSessionStore.setState({ session: null })
