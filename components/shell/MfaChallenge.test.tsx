@@ -1,3 +1,4 @@
+import { AuthRetryableFetchError } from '@supabase/supabase-js'
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
 import { Alert } from 'react-native'
 
@@ -112,6 +113,15 @@ test.each([
       mockProfile.mockResolvedValue(unanswered)
     },
     'noFactor',
+  ],
+  [
+    'a token that cannot be refreshed for now',
+    () => {
+      const error = new AuthRetryableFetchError('', 0)
+      mockAuth.mfa.listFactors.mockResolvedValue({ data: null, error })
+      mockAuth.getSession.mockResolvedValue({ data: { session: null }, error })
+    },
+    'verifyFailedFallback',
   ],
   [
     'a session that has ended',

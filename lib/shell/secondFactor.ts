@@ -2,6 +2,7 @@ import type { PostgrestError } from '@supabase/supabase-js'
 
 import { isNoRow } from '@/lib/core/backend/refusals'
 import { supabase } from '@/lib/core/backend/supabase'
+import { isTransientError } from '@/lib/core/backend/transient'
 import { sameAuthSession } from '@/lib/core/session/authSession'
 import { useSessionStore } from '@/lib/core/session/session'
 import { UserFacingError } from '@/lib/core/texts/errors'
@@ -58,11 +59,14 @@ export async function passSecondFactor(code: string): Promise<boolean> {
   return enterAppSafely()
 }
 
-/** Whether the session from the first factor still exists; false if it can't be read. */
+/**
+ * Whether the session from the first factor still exists; false if it can't be read. A token that
+ * can't be refreshed for now is no reason to sign in again.
+ */
 export async function hasSession(): Promise<boolean> {
   try {
-    const { data } = await supabase.auth.getSession()
-    return data.session !== null
+    const { data, error } = await supabase.auth.getSession()
+    return data.session !== null || isTransientError(error)
   } catch {
     return false
   }
