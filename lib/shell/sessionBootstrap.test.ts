@@ -333,6 +333,15 @@ test('a refreshed token replaces the session without reloading the profile', asy
   expect(now()).toEqual(atChallenge)
 })
 
+test('a new member stays at the onboarding if a refreshed token is followed by a failure', async () => {
+  mockProfile.mockResolvedValueOnce({ data: null, error: { code: 'PGRST116' }, status: 406 })
+  await start(holds(mei))
+  mockProfile.mockResolvedValue(unanswered)
+  await announce('TOKEN_REFRESHED', mei)
+  await wait(1200)
+  expect(now()).toEqual({ ...inside, profile: undefined })
+})
+
 test('a sign-out removes the drafts and cached data, also that of pending requests', async () => {
   await start(holds(mei))
   queryClient.setQueryData(['feed'], ['post'])

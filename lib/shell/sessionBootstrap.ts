@@ -54,7 +54,10 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     store().setLoading(false)
   }
 
-  /** Whether to retry in the background: after a temporary failure, a member stays in the app. */
+  /**
+   * Whether to retry in the background: after a temporary failure, a member stays in the app, and a
+   * new one without a profile in the onboarding.
+   */
   function canRetryQuietly(session: Session | null, error: unknown): boolean {
     const state = store()
     const userId = session?.user.id
@@ -63,7 +66,7 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
       isTransientError(error) &&
       !(state.loading || state.bootError) &&
       state.session?.user.id === userId &&
-      state.profile?.id === userId
+      (!state.profile || state.profile.id === userId)
     )
   }
 
