@@ -1,4 +1,5 @@
 import AsyncStorage from '@react-native-async-storage/async-storage'
+import { AppState } from 'react-native'
 
 import type { ChatMessage } from '@/lib/chat/messages'
 import {
@@ -89,6 +90,13 @@ test('the stored draft includes a text that is being sent, but never that of an 
   change(sendingDone(text().outgoing!.sendKey))
   await settle()
   expect(await stored()).toBe('next')
+})
+
+test('what was typed right before the member left the app is stored', async () => {
+  change(typed('order no. 4711'))
+  jest.mocked(AppState.addEventListener).mock.calls.forEach(([, tell]) => tell('background'))
+  await Promise.resolve()
+  expect(await stored()).toBe('order no. 4711')
 })
 
 test('a stored draft fills only an empty field; a text given on opening replaces it', async () => {

@@ -1,4 +1,5 @@
 import * as Crypto from 'expo-crypto'
+import { AppState } from 'react-native'
 import { create } from 'zustand'
 
 import type { ChatMessage } from '@/lib/chat/messages'
@@ -202,6 +203,11 @@ function saveText(conversationId: string): void {
     saveChatDraft(uid, conversationId, draftToPersist(text)),
   ).catch((error: unknown) => reportBackgroundFailure(error, '[chat] draft not saved', 'warning'))
 }
+
+// Timers stand still in the background, where the system may end the app.
+AppState.addEventListener('change', (state) => {
+  if (state === 'background') for (const conversationId of saves.keys()) saveText(conversationId)
+})
 
 /** Loads the stored draft when a room opens. If `words` are given, they replace it. */
 export async function openText(conversationId: string, words?: string): Promise<void> {
