@@ -1,4 +1,5 @@
 import type AsyncStorage from '@react-native-async-storage/async-storage'
+import { renderHook } from '@testing-library/react-native'
 
 import { useSessionStore } from '@/lib/core/session/session'
 
@@ -8,6 +9,7 @@ import {
   clearImageCaches,
   IMAGE_CACHE_OWNER_KEY,
   reconcileImageCacheOwner,
+  useImageCacheOwner,
 } from '@/lib/shell/imageCacheOwner'
 
 const storage = jest.requireMock<typeof AsyncStorage>('@react-native-async-storage/async-storage')
@@ -42,6 +44,15 @@ test('the caches are emptied between two members, and not for the same one', asy
   signIn('kai')
   expect(await owner()).toBe('kai')
   expect(mockClearDisk).toHaveBeenCalledTimes(1)
+})
+
+test('the caches have an owner also after Android has rebuilt the app’s window', async () => {
+  const before = renderHook(() => useImageCacheOwner())
+  renderHook(() => useImageCacheOwner())
+  before.unmount()
+  useSessionStore.getState().setLoading(false)
+  signIn('mei')
+  expect(await owner()).toBe('mei')
 })
 
 test('a start without a session clears nothing', async () => {

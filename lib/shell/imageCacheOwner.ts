@@ -60,6 +60,10 @@ export function bindImageCacheOwner(): () => void {
   return unbind
 }
 
+/**
+ * For the app's root. Doesn't stop watching when the root unmounts: after a change of the font size,
+ * Android mounts a new root before it unmounts the old one.
+ */
 export function useImageCacheOwner(): void {
-  useEffect(() => bindImageCacheOwner(), [])
+  useEffect(() => void bindImageCacheOwner(), [])
 }
