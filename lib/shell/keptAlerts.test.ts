@@ -51,6 +51,7 @@ afterEach(() => expect(shown).toBeUndefined())
 
 test('an alert that a newer one replaces comes back, and takes its answer then', async () => {
   ask('Delete?')
+  await settle()
   Alert.alert('Offline')
   await settle()
   expect(shown?.title).toBe('Offline')
@@ -74,8 +75,11 @@ test('what an answer raises comes before an alert that was replaced', async () =
 })
 
 test('the same failure of several requests has to be read only once', async () => {
+  const show = jest.spyOn(mockDialogs, 'showAlert')
   for (let i = 0; i < 3; i++) Alert.alert('Offline', 'Try again later')
   await settle()
+  // On a phone, dialogs that open at once lie on top of each other.
+  expect(show).toHaveBeenCalledTimes(1)
   await accept()
 })
 

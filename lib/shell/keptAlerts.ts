@@ -39,22 +39,25 @@ export function keepAlerts(): void {
       onPress: () => end(onPress),
     }))
     function onDismiss() {
-      const newer = open.slice(open.indexOf(alert) + 1)
-      const isRepeated = newer.some(({ notice }) => notice !== null && notice === alert.notice)
-      if (newer.length && !isRepeated) alert.isReplaced = true
-      else end(options?.onDismiss)
+      if (alert === open.at(-1)) end(options?.onDismiss)
+      else alert.isReplaced = true
     }
+    const notice = buttons ? null : `${title}\n${message}`
     const alert: OpenAlert = {
-      notice: buttons ? null : `${title}\n${message}`,
+      notice,
       isReplaced: false,
       show() {
         alert.isReplaced = false
-        showNow(title, message, endingButtons, { ...options, onDismiss })
+        void whenAppIsInFront().then(() => {
+          // Android puts dialogs that open at once on top of each other.
+          if (alert !== open.at(-1)) alert.isReplaced = true
+          else showNow(title, message, endingButtons, { ...options, onDismiss })
+        })
       },
     }
-    void whenAppIsInFront().then(() => {
-      open = [...open, alert]
-      alert.show()
-    })
+    // The same failure of several requests has to be read only once.
+    const others = open.filter((other) => notice === null || other.notice !== notice)
+    open = [...others, alert]
+    alert.show()
   }
 }
