@@ -1,5 +1,6 @@
 import { Alert, AppState, type AppStateStatus } from 'react-native'
 
+import { tapGuard } from '@/lib/core/screens/tapOnce'
 import { keepAlerts } from '@/lib/shell/keptAlerts'
 
 interface Dialog {
@@ -100,4 +101,20 @@ test('alerts that are raised in the background show on return', async () => {
   await accept()
   expect(shown?.title).toBe('Photo not sent')
   await accept()
+})
+
+test('the second half of a double tap does not answer the alert that comes back', async () => {
+  const now = jest.spyOn(Date, 'now').mockReturnValue(0)
+  tapGuard.onTouchStart({ nativeEvent: { timestamp: 0, changedTouches: [{ pageX: 0, pageY: 0 }] } })
+  now.mockReturnValue(1000)
+  ask('Delete?')
+  Alert.alert('Offline')
+  await settle()
+  await accept()
+  await accept()
+  expect(shown?.title).toBe('Delete?')
+  expect(answers).toEqual([])
+  now.mockReturnValue(1500)
+  await accept()
+  expect(answers).toEqual(['Delete? yes'])
 })

@@ -1,7 +1,7 @@
 import { Alert } from 'react-native'
 
 import { whenAppIsInFront } from '@/lib/core/alerts'
-import { endAlertTap } from '@/lib/core/screens/tapOnce'
+import { endAlertTap, isStillTapping } from '@/lib/core/screens/tapOnce'
 
 interface OpenAlert {
   /** What it says, if it only has to be read; null if it has buttons of its own. */
@@ -19,20 +19,24 @@ export function keepAlerts(): void {
   const showNow = Alert.alert
   /** The alerts that nobody has answered yet, the newest last. */
   let open: readonly OpenAlert[] = []
+  /** The alert that has come under the finger when another one was answered. */
+  let uncovered: OpenAlert | undefined
 
-  function bringBack() {
-    const latest = open.at(-1)
-    if (!latest?.isReplaced) return
+  function uncover() {
+    uncovered = open.at(-1)
+    if (!uncovered) return
     endAlertTap()
-    latest.show()
+    if (uncovered.isReplaced) uncovered.show()
   }
 
   Alert.alert = (title, message, buttons, options) => {
     function end(answer?: () => void) {
+      // The second half of a double tap has hit this alert before anybody has read it.
+      if (alert === uncovered && isStillTapping()) return alert.show()
       open = open.filter((other) => other !== alert)
       answer?.()
       // Later, because the answer may raise another alert, which comes first.
-      setTimeout(bringBack)
+      setTimeout(uncover)
     }
     const endingButtons = (buttons ?? [{}]).map(({ onPress, ...button }) => ({
       ...button,
