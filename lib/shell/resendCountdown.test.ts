@@ -1,0 +1,20 @@
+import { act, renderHook } from '@testing-library/react-native'
+import { AppState } from 'react-native'
+
+import { useResendCountdown } from '@/lib/shell/resendCountdown'
+
+beforeEach(() => jest.useFakeTimers())
+afterEach(() => jest.useRealTimers())
+
+test('the countdown goes on while the member reads the code in another app', () => {
+  const listen = jest.spyOn(AppState, 'addEventListener')
+  const { result } = renderHook(() => useResendCountdown(() => {}))
+  act(() => result.current.start(60, 'mika@example.com'))
+  // Timers stand still in the background. The one that is due fires right after the return.
+  jest.setSystemTime(Date.now() + 40_000)
+  act(() => {
+    listen.mock.lastCall![1]('active')
+    jest.advanceTimersByTime(1000)
+  })
+  expect(result.current.seconds).toBe(19)
+})
