@@ -1,0 +1,25 @@
+import { AppState } from 'react-native'
+
+/**
+ * Calls `onLate` after `ms`, unless the returned function is called before. The time starts anew
+ * when the app comes back from the background: there, the phone may hold back what is being waited
+ * for, and an ordinary timer that is overdue would fire at once on return.
+ */
+export function startTimeoutInFront(ms: number, onLate: () => void): () => void {
+  const start = () =>
+    setTimeout(() => {
+      stop()
+      onLate()
+    }, ms)
+  let timer = start()
+  const foreground = AppState.addEventListener('change', (state) => {
+    if (state !== 'active') return
+    clearTimeout(timer)
+    timer = start()
+  })
+  function stop() {
+    clearTimeout(timer)
+    foreground.remove()
+  }
+  return stop
+}
