@@ -1,6 +1,8 @@
 /**
  * @jest-environment <rootDir>/dev/testing/backendEnvironment.js
  */
+import { AppState, type AppStateStatus } from 'react-native'
+
 import { START_TIMEOUT, startBackend, type Client, type TestBackend } from '@/dev/testing/backend'
 import { checkBadgeCelebration } from '@/lib/compose/badgeCheck'
 import {
@@ -103,4 +105,26 @@ test('each new post is celebrated in turn, the first one with a title of its own
   await celebratePostSuccess(member.id, post)
   await celebratePostSuccess(member.id, { ...post, openShareInstead: true })
   expect([queue(), useCrossPostSheet.getState().shown]).toEqual([[], null])
+})
+
+test('a post is celebrated only once its author is back in the app', async () => {
+  const crossPost = buildCrossPostPayload({ postId: 'p', imageCount: 1 })
+  const { currentState } = AppState
+  AppState.currentState = 'background'
+  let comeBack = (_state: AppStateStatus) => {}
+  const isAway = new Promise<void>((waits) => {
+    jest.mocked(AppState.addEventListener).mockImplementationOnce((_type, listener) => {
+      comeBack = listener
+      waits()
+      return { remove: () => {} } as ReturnType<typeof AppState.addEventListener>
+    })
+  })
+  const post = { thumb: null, crossPost, openShareInstead: false }
+  const celebrating = celebratePostSuccess(member.id, post)
+  await Promise.race([isAway, celebrating])
+  expect(queue()).toEqual([])
+  AppState.currentState = currentState
+  comeBack('active')
+  await celebrating
+  expect(queue()).toHaveLength(1)
 })

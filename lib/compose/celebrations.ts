@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 
+import { whenAppIsInFront } from '@/lib/core/alerts'
 import { supabase } from '@/lib/core/backend/supabase'
 import { useSessionStore } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -83,6 +84,8 @@ export async function celebratePostSuccess(userId: string, post: PublishedPost):
     return
   }
   const isFirst = await fetchIsFirstPost(userId)
+  // It disappears by itself, and would be gone before the member is back.
+  await whenAppIsInFront()
   if (!isStillHere()) return
   celebrate({
     kind: 'post',
