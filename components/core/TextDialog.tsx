@@ -74,6 +74,7 @@ export function TextDialog({
           hint={hint}
           value={text}
           onChangeText={(typed) => setText(format(typed))}
+          changesLetters
           editable={!busy}
           returnKeyType="done"
           submitBehavior={input.multiline ? 'newline' : 'submit'}

@@ -22,6 +22,7 @@ export function UsernameField({ value, onChange, status }: UsernameFieldProps) {
         label={t('onboarding.usernameLabel')}
         value={value}
         onChangeText={onChange}
+        changesLetters
         placeholder="figure_lover"
         autoCapitalize="none"
         autoCorrect={false}
