@@ -10,11 +10,13 @@ test('the countdown goes on while the member reads the code in another app', () 
   const listen = jest.spyOn(AppState, 'addEventListener')
   const { result } = renderHook(() => useResendCountdown(() => {}))
   act(() => result.current.start(60, 'mika@example.com'))
+  act(() => jest.advanceTimersByTime(990))
   // Timers stand still in the background. The one that is due fires right after the return.
-  jest.setSystemTime(Date.now() + 40_000)
+  jest.setSystemTime(Date.now() + 39_500)
   act(() => {
     listen.mock.lastCall![1]('active')
-    jest.advanceTimersByTime(1000)
+    jest.advanceTimersByTime(10)
   })
-  expect(result.current.seconds).toBe(19)
+  // 19.5 seconds are left. The backend refuses to send a code earlier.
+  expect(result.current.seconds).toBe(20)
 })
