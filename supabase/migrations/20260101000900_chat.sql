@@ -83,16 +83,17 @@ begin
   returning type into v_type;
 
   perform private.queue_push(
-    m.user_id,
+    array(
+      select user_id from public.conversation_members
+      where conversation_id = new.conversation_id
+        and accepted_at is not null
+        and user_id <> new.sender_id
+        and not private.blocked_between(user_id, new.sender_id)
+    ),
     'chat',
     jsonb_build_object('conversation_id', new.conversation_id, 'message_id', new.id),
     v_type
-  )
-  from public.conversation_members m
-  where m.conversation_id = new.conversation_id
-    and m.accepted_at is not null
-    and m.user_id <> new.sender_id
-    and not private.blocked_between(m.user_id, new.sender_id);
+  );
   return null;
 end
 $$;
