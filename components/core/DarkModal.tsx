@@ -1,7 +1,8 @@
 import { StatusBar } from 'expo-status-bar'
 import { useEffect, useState } from 'react'
-import { Modal, type ModalProps } from 'react-native'
+import type { ModalProps } from 'react-native'
 
+import { ModalWindow } from '@/components/core/ModalWindow'
 import { endTap } from '@/lib/core/screens/tapOnce'
 
 /** A full-screen dialog that is dark in both colour schemes. */
@@ -21,13 +22,7 @@ export function DarkModal({ visible = false, ...modal }: ModalProps) {
   return (
     <>
       {visible && <StatusBar style="light" />}
-      <Modal
-        visible={visible && isBarLight}
-        statusBarTranslucent
-        navigationBarTranslucent
-        animationType="fade"
-        {...modal}
-      />
+      <ModalWindow visible={visible && isBarLight} animationType="fade" {...modal} />
     </>
   )
 }
