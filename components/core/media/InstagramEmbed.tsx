@@ -158,6 +158,7 @@ function ReelFailure({ size, message, onRetry, onOpen }: ReelFailureProps) {
   const text = 'text-center text-sm leading-[22px] text-ink'
   return (
     <ScrollView
+      nestedScrollEnabled
       style={{ ...size, flexGrow: 0 }}
       className="bg-paper"
       contentContainerClassName="grow items-center justify-center gap-2 p-3"
