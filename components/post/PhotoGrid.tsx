@@ -199,7 +199,7 @@ const AddTile = ({ size, icon, label, showsLabel = false, disabled, onPress }: A
 
 function CropDialog({ crop }: { crop: PostMedia['crop'] }) {
   const { t } = useTranslation(['compose', 'common'])
-  const { target, progress, pendingCount } = crop
+  const { target, progress, pendingCount, isOverdue } = crop
   const confirmLeaving = () =>
     confirmAction({
       title: t('crop.exit'),
@@ -213,7 +213,7 @@ function CropDialog({ crop }: { crop: PostMedia['crop'] }) {
       srcWidth={target?.width ?? 0}
       srcHeight={target?.height ?? 0}
       title={progress && progress.total > 1 ? t('crop.progress', progress) : t('crop.title')}
-      hint={t('crop.hint')}
+      hint={isOverdue ? t('crop.undecided', { count: pendingCount }) : t('crop.hint')}
       allowOriginal={crop.allowOriginal}
       lockRatio={crop.lockRatio}
       lockReason={t('crop.lockedRatio')}

@@ -66,7 +66,7 @@ test('each new photo is cropped to the aspect ratio of the first one, or removed
   expect(names()).toEqual(['a', 'x'])
 })
 
-test('a form with photos that still need a crop opens the crop dialog', () => {
+test('a form with photos that still need a crop opens the crop dialog, which tells why', () => {
   const { form } = open()
   act(() => form.current.onPicked([pick('x'), pick('y')]))
   act(() => void form.current.openCrop(form.current.imgs[1]!))
@@ -74,7 +74,7 @@ test('a form with photos that still need a crop opens the crop dialog', () => {
   let ready
   act(() => (ready = form.current.ensureAllDecided()))
   expect(ready).toBe(false)
-  expect(form.current.crop.target?.uri).toBe('file:///x')
+  expect(form.current.crop).toMatchObject({ target: { uri: 'file:///x' }, isOverdue: true })
   act(() => form.current.crop.onDone(null))
   act(() => (ready = form.current.ensureAllDecided()))
   expect(ready).toBe(true)

@@ -135,12 +135,14 @@ function usePhotos(initial: readonly PostPhoto[]) {
       change(img.uri, size)
       crops.startBatch([{ uri: img.uri, ...size }])
     },
-    /** Whether all crops are decided. If not, opens the crop dialog. Call it before sending. */
+    /**
+     * Whether all crops are decided. If not, opens the crop dialog, which tells why: it would cover
+     * a toast. Call it before sending.
+     */
     ensureAllDecided: (): boolean => {
       const undecided = imgsRef.current.filter((img) => !isDecided(img))
       if (!undecided.length) return true
-      crops.startBatch(undecided.map(toWaiting))
-      toast(i18n.t('compose:crop.undecided', { count: undecided.length }), 'info')
+      crops.startBatch(undecided.map(toWaiting), { isOverdue: true })
       return false
     },
     /** The crop dialog, for `PhotoGrid` to show. */
@@ -148,6 +150,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
       target: current,
       progress: crops.progress,
       pendingCount: crops.pendingCount,
+      isOverdue: crops.isOverdue,
       lockRatio,
       allowOriginal:
         !current || (lockRatio === undefined && allowOriginal(current.width, current.height)),

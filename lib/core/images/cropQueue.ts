@@ -6,21 +6,29 @@ interface WaitingImage {
   height: number
 }
 
+interface Queue<Item> {
+  waiting: readonly Item[]
+  total: number
+  isOverdue: boolean
+}
+
+const EMPTY = { waiting: [], total: 0, isOverdue: false }
+
 /** The images of a form that wait for their crop, one dialog after another. */
 export function useCropQueue<Item extends WaitingImage = WaitingImage>() {
-  const [{ waiting, total }, setQueue] = useState<{ waiting: readonly Item[]; total: number }>({
-    waiting: [],
-    total: 0,
-  })
+  const [{ waiting, total, isOverdue }, setQueue] = useState<Queue<Item>>(EMPTY)
   const current = waiting[0] ?? null
   return {
     current,
     progress: current && { index: total - waiting.length + 1, total },
     pendingCount: waiting.length,
     remainingUris: waiting.map(({ uri }) => uri),
+    /** Whether the form can't be sent before these images are cropped. */
+    isOverdue,
     /** Replaces whatever was waiting. */
-    startBatch: (items: readonly Item[]) => setQueue({ waiting: items, total: items.length }),
+    startBatch: (items: readonly Item[], { isOverdue = false } = {}) =>
+      setQueue({ waiting: items, total: items.length, isOverdue }),
     advance: () => setQueue((queue) => ({ ...queue, waiting: queue.waiting.slice(1) })),
-    clear: () => setQueue({ waiting: [], total: 0 }),
+    clear: () => setQueue(EMPTY),
   }
 }
