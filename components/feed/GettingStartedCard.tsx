@@ -74,7 +74,7 @@ export function GettingStartedCard({
   const saveDismissal = async (value: boolean) => {
     try {
       await setDismissed(value)
-      if (!value) Alert.alert(t('gettingStarted.reopened'))
+      if (!value) Alert.alert(t('gettingStarted.entry'), t('gettingStarted.reopened'))
     } catch {
       Alert.alert(t('gettingStarted.saveFailed'))
     }

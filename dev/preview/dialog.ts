@@ -34,7 +34,11 @@ export function showDialog({ title, message, buttons, onDismiss }: DialogOptions
     line.style.cssText = style
     card.append(line)
   }
-  add(title, 'font-size:18px;font-weight:600;margin-bottom:8px')
+  add(
+    title,
+    // Like Android, cuts the title off after two lines.
+    'font-size:20px;font-weight:600;margin-bottom:8px;display:-webkit-box;-webkit-box-orient:vertical;-webkit-line-clamp:2;overflow:hidden',
+  )
   if (message) add(message, 'white-space:pre-wrap;opacity:0.8')
 
   const row = document.createElement('div')
