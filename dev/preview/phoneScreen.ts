@@ -7,6 +7,8 @@ rules.textContent = `
   [aria-hidden="true"][style*="display: none"] { display: flex !important; visibility: hidden }
   /* Scroll bars would take space from a layout that is made for the whole window. */
   * { scrollbar-width: none }
+  /* On a phone, a text in a row shrinks only if it is told to. A browser always lets it. */
+  :where([dir="auto"]) { flex-shrink: 0; max-width: 100% }
 `
 document.head.append(rules)
 
