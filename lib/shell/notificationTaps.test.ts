@@ -92,6 +92,17 @@ test('opening a chat removes its other notifications', async () => {
   expect(mockPhone.dismiss.mock.calls).toEqual([['this chat']])
 })
 
+test('the chat on the screen is not opened once more', () => {
+  renderHook(() => useNotificationTaps())
+  const tapMessage = () => act(() => mockPhone.tap(tapOn({ type: 'chat', conversation_id: 'c' })))
+  const leave = setActiveConversation('c')
+  tapMessage()
+  expect(mockPush).not.toHaveBeenCalled()
+  leave()
+  tapMessage()
+  expect(mockPush).toHaveBeenCalledTimes(1)
+})
+
 test('messages of the chat on the screen stay silent', async () => {
   showForegroundNotifications()
   const showsBanner = async (data: object) =>

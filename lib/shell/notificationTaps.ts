@@ -6,6 +6,8 @@ import { notificationRoute, notificationsFallbackRoute } from '@/lib/account/not
 import { invalidateRouteData } from '@/lib/account/notifications'
 import { useGuestMode } from '@/lib/core/session/session'
 
+import { getActiveConversation } from '@/lib/shell/activeConversation'
+
 type Shown = Pick<Notifications.Notification, 'request'>
 
 export function isChatNotification({ request }: Shown, conversationId: string): boolean {
@@ -54,6 +56,7 @@ export function useNotificationTaps(): void {
       router.push(route)
     } else if (typeof conversationId === 'string' && conversationId) {
       void dismissChatNotifications(conversationId)
+      if (conversationId === getActiveConversation()) return
       router.push({ pathname: '/messages/[id]', params: { id: conversationId } })
     }
   })
