@@ -43,10 +43,15 @@ async function takePhoto(address: string): Promise<SharedPhoto | null> {
 
 /** Queues what another app shared for the compose form. Returns false if none of it can be used. */
 export async function receiveShare(uid: string): Promise<boolean> {
-  const { imageUris, ...plan } = planIncomingShare(readItems(), LIMITS)
-  const photos = await Promise.all(imageUris.map(takePhoto))
-  const images = photos.filter((photo) => photo !== null)
-  if (!images.length && !plan.videos.length && !plan.text) return false
-  queueShareHandoff(uid, { ...plan, images, failedImages: photos.length - images.length })
-  return true
+  let isUsable = false
+  // More may be shared while the photos are copied. That doesn't open the screen again.
+  for (let items = readItems(); items.length; items = readItems()) {
+    const { imageUris, ...plan } = planIncomingShare(items, LIMITS)
+    const photos = await Promise.all(imageUris.map(takePhoto))
+    const images = photos.filter((photo) => photo !== null)
+    if (!images.length && !plan.videos.length && !plan.text) continue
+    queueShareHandoff(uid, { ...plan, images, failedImages: photos.length - images.length })
+    isUsable = true
+  }
+  return isUsable
 }
