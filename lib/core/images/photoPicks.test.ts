@@ -70,6 +70,25 @@ test('a full form opens no picker', () => {
   expect(alert).toHaveBeenCalledTimes(1)
 })
 
+test('a form can’t be submitted until the system has read the chosen photos', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+  let read = (_: ImagePicker.ImagePickerResult) => {}
+  const library = jest.mocked(ImagePicker.launchImageLibraryAsync)
+  library.mockReturnValueOnce(new Promise((resolve) => (read = resolve)))
+  const form = openForm()
+  act(() => form.current.picks.pick('stand'))
+  await act(async () => alert.mock.lastCall?.[2]?.[1]?.onPress?.())
+  expect(form.current.picks.picking).toBe(true)
+  expect(form.current.picks.blockIfPicking()).toBe(true)
+
+  await act(async () =>
+    read({ canceled: false, assets: [photo('a') as ImagePicker.ImagePickerAsset] }),
+  )
+  expect(idsOf(form.current.items.stand!)).toEqual(['a'])
+  expect(form.current.picks.picking).toBe(false)
+  expect(form.current.picks.blockIfPicking()).toBe(false)
+})
+
 test('one photo: null without access, and a failure is shown', async () => {
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   const permission = { title: 'Photo access needed', body: 'Enable it in the settings.' }

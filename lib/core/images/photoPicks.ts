@@ -37,6 +37,8 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
   // For each list: the photos that were added to it but that the form hasn't rendered yet.
   const [drawnLater] = useState(() => new WeakMap<object, readonly ComparableImage[]>())
   const isOpen = useRef(false)
+  /** Also true after the system's picker has closed: reading the photos may take long. */
+  const [isWaiting, setWaiting] = useState(false)
   const isShown = useIsMounted()
 
   const listOf = (target: Target) => {
@@ -71,14 +73,21 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
       max: room,
       offersCamera: true,
       isCurrent: isShown,
+      onSource: () => setWaiting(true),
       onPicked: (photos) => addPhotos(photos, target),
       onClose: () => {
         isOpen.current = false
+        setWaiting(false)
       },
     })
   }
 
-  return { pick, addPhotos, picking, blockIfPicking }
+  return {
+    pick,
+    addPhotos,
+    picking: picking || isWaiting,
+    blockIfPicking: () => blockIfPicking(isOpen.current),
+  }
 }
 
 interface PhotoRequest {

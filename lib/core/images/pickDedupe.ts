@@ -37,8 +37,8 @@ export function usePickDedupe(hasher?: ImageHasher) {
     picking,
     isPicking: () => !isIdle(),
     /** Forms call this before they submit, and stop if it returns true. */
-    blockIfPicking() {
-      if (isIdle()) return false
+    blockIfPicking(isPickerOpen = false) {
+      if (isIdle() && !isPickerOpen) return false
       toast(i18n.t('compose:picking.processing'), 'info')
       return true
     },
