@@ -47,6 +47,7 @@ test.each([
   'content://COM.tandrelix.app.FileSystemFileProvider/x',
   'content://com%2Etandrelix.app.sharing/x',
   'content://0@com.tandrelix.app.sharing/x',
+  'content://com.tan\ndrelix.app.sharing/x',
   'content:///x',
   'content://%E0%A4%A/x',
   'https://example.com/a.jpg',

@@ -26,7 +26,8 @@ export interface SharedItem {
  * have them published. A URI that can't be parsed counts as own.
  */
 export function isOwnContentAuthority(uri: string): boolean {
-  const written = /^content:\/\/([^/?#]*)/i.exec(uri)?.[1]
+  // `File` drops tabs and line breaks, too.
+  const written = /^content:\/\/([^/?#]*)/i.exec(uri.replace(/[\t\n\r]/g, ''))?.[1]
   if (written === undefined) return false
   try {
     const authority = decodeURIComponent(written).replace(/^.*@/s, '').toLowerCase()
