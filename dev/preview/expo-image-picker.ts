@@ -6,7 +6,10 @@ export {
   requestMediaLibraryPermissionsAsync,
 } from 'expo-image-picker'
 
-/** Uses the browser's file dialog as the photo library. Adds an id to each photo, as phones do. */
+/**
+ * Uses the browser's file dialog as the photo library. Adds an id to each photo, as old phones do. On
+ * newer ones, repeated photos are found by their files, which can't be compared here.
+ */
 export async function launchImageLibraryAsync(
   options?: picker.ImagePickerOptions,
 ): Promise<picker.ImagePickerResult> {
