@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 
-import { signedUrls } from '@/lib/core/images/imageAddresses'
+import { renewAt, signedUrls } from '@/lib/core/images/imageAddresses'
 
 /** Signed URLs expire after an hour. */
 const FRESH_MS = 50 * 60_000
@@ -32,6 +32,7 @@ export function useChatPhoto(path: string) {
     queryFn: () => addressOf(path),
     staleTime: FRESH_MS,
     gcTime: 60 * 60_000,
+    refetchInterval: renewAt(FRESH_MS),
     retry: 1,
   })
   return {

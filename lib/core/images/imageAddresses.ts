@@ -53,3 +53,12 @@ export async function signedUrls(
     ),
   )
 }
+
+/**
+ * The `refetchInterval` of a signed URL: renews it at this age while its picture is on the screen. A
+ * failed attempt is repeated every minute.
+ */
+export const renewAt =
+  (age: number) =>
+  ({ state: { dataUpdatedAt } }: { state: { dataUpdatedAt: number } }) =>
+    dataUpdatedAt > 0 && Math.max(60_000, dataUpdatedAt + age - Date.now())
