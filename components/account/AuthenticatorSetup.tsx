@@ -10,7 +10,7 @@ import { CentredText } from '@/components/core/CentredText'
 import { CodeField } from '@/components/core/CodeField'
 import { Icon } from '@/components/core/Icon'
 import { TextLink } from '@/components/core/TextLink'
-import { qrMarkup, verifyCode, type Enrolment } from '@/lib/account/authenticator'
+import { isFactorNotFound, qrMarkup, verifyCode, type Enrolment } from '@/lib/account/authenticator'
 import { copyText } from '@/lib/core/screens/shareLinks'
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -20,12 +20,19 @@ const COPIED_MS = 1500
 
 interface AuthenticatorSetupProps {
   enrolment: Enrolment
+  /** The secret isn't valid any more: the parent has to get another one. */
+  onExpired: () => void
   onDone: () => void
   onCancel: () => void
 }
 
 /** Shows the secret for an authenticator app, then checks a first code from that app. */
-export function AuthenticatorSetup({ enrolment, onDone, onCancel }: AuthenticatorSetupProps) {
+export function AuthenticatorSetup({
+  enrolment,
+  onExpired,
+  onDone,
+  onCancel,
+}: AuthenticatorSetupProps) {
   const { t } = useTranslation(['auth', 'common'])
   const [code, setCode] = useState('')
   const verifying = useMutation({
@@ -37,11 +44,18 @@ export function AuthenticatorSetup({ enrolment, onDone, onCancel }: Authenticato
         i18n.t('auth:twoFactor.enroll.doneBody'),
       )
     },
-    onError: (error) =>
+    onError: (error) => {
+      const isExpired = isFactorNotFound(error)
       Alert.alert(
         i18n.t('auth:twoFactor.verifyFailedTitle'),
-        userMessage(error, i18n.t('auth:twoFactor.verifyFailedFallback')),
-      ),
+        isExpired
+          ? i18n.t('auth:twoFactor.enroll.expired')
+          : userMessage(error, i18n.t('auth:twoFactor.verifyFailedFallback')),
+      )
+      if (!isExpired) return
+      setCode('')
+      onExpired()
+    },
   })
   const canSubmit = code.length === 6 && !verifying.isPending
   return (

@@ -10,6 +10,7 @@ import { toQR } from 'toqr'
 import { TwoFactor } from '@/components/account/TwoFactor'
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
 import { failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
+import { clearStaleTotpFactors } from '@/lib/account/authenticator'
 import { queryClient } from '@/lib/core/queryClient'
 import { i18n } from '@/lib/core/texts/i18n'
 import { newMember, type Member } from '@/supabase/tests/members'
@@ -34,13 +35,22 @@ async function press(label: string) {
   await act(async () => fireEvent.press(button))
 }
 
+async function shownSecret(): Promise<Secret> {
+  const copy = i18n.t('auth:twoFactor.enroll.copy')
+  const { accessibilityLabel } = (await screen.findByLabelText(new RegExp(`^${copy}, `))).props
+  return Secret.fromBase32(accessibilityLabel.replace(`${copy}, `, ''))
+}
+
 /** Starts the set-up and returns the secret that the page shows. */
 async function startSetup(): Promise<Secret> {
   render(<TwoFactor />, { wrapper: QueryWrapper })
   await press(i18n.t('auth:twoFactor.off.enable'))
-  const copy = i18n.t('auth:twoFactor.enroll.copy')
-  const { accessibilityLabel } = (await screen.findByLabelText(new RegExp(`^${copy}, `))).props
-  return Secret.fromBase32(accessibilityLabel.replace(`${copy}, `, ''))
+  return shownSecret()
+}
+
+async function enterCode(secret: Secret) {
+  fireEvent.changeText(screen.getByPlaceholderText('123456'), new TOTP({ secret }).generate())
+  await press(i18n.t('auth:twoFactor.enroll.submit'))
 }
 
 test('authenticator apps that scan the QR code list the account under the name of the app', async () => {
@@ -55,6 +65,17 @@ test('authenticator apps that scan the QR code list the account under the name o
   expect(drawn).toEqual(modules)
 })
 
+test('a set-up that took too long goes on with a new secret', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+  const secret = await startSetup()
+  await clearStaleTotpFactors(member.client.auth.mfa)
+  await enterCode(secret)
+  const said = [i18n.t('auth:twoFactor.verifyFailedTitle'), i18n.t('auth:twoFactor.enroll.expired')]
+  await waitFor(() => expect(alert.mock.calls).toEqual([said]))
+  await waitFor(async () => expect((await shownSecret()).base32).not.toBe(secret.base32))
+  expect(screen.getByPlaceholderText('123456').props.value).toBe('')
+})
+
 test('two-factor sign-in counts as on when the response to an accepted code got lost', async () => {
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   const secret = await startSetup()
@@ -62,8 +83,7 @@ test('two-factor sign-in counts as on when the response to an accepted code got 
   // The auth client logs the lost response.
   jest.spyOn(console, 'error').mockImplementation()
   failRequests(['/verify', 'reply'])
-  fireEvent.changeText(screen.getByPlaceholderText('123456'), new TOTP({ secret }).generate())
-  await press(i18n.t('auth:twoFactor.enroll.submit'))
+  await enterCode(secret)
   const failed = i18n.t('auth:twoFactor.verifyFailedTitle')
   await waitFor(() => expect(alert).toHaveBeenCalledWith(failed, expect.anything()))
   reconnect()

@@ -22,7 +22,10 @@ export function TwoFactor() {
   const [step, setStep] = useState<Enrolment | 'switchingOff' | null>(null)
   const starting = useMutation({
     mutationFn: startEnrolment,
-    onSuccess: (enrolment) => (enrolment ? setStep(enrolment) : setOn(true)),
+    onSuccess: (enrolment) => {
+      setStep(enrolment)
+      if (!enrolment) setOn(true)
+    },
     onError: (failure) =>
       Alert.alert(
         i18n.t('auth:twoFactor.enroll.failedTitle'),
@@ -48,6 +51,7 @@ export function TwoFactor() {
       return (
         <AuthenticatorSetup
           enrolment={step}
+          onExpired={() => starting.mutate()}
           onDone={() => {
             setStep(null)
             setOn(true)
