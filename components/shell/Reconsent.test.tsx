@@ -65,6 +65,15 @@ test('if it is unclear whether the agreement was recorded, the member stays here
   expect(button(t('reconsent.accept'))).toBeEnabled()
 })
 
+test('a version of the terms that is not in force any more is named as the reason', async () => {
+  const message = `無效或未啟用的條款版本：${TOS_VERSION}`
+  mockWork.answers.accept_terms_with_consent = { error: { code: 'P0001', message } }
+  await open()
+  tick(t('onboarding.minimal.consentLabel'))
+  await press(t('reconsent.accept'))
+  expect(alert).toHaveBeenCalledWith(expect.any(String), message)
+})
+
 test('an existing permission can be withdrawn here, which also unticks the new one', async () => {
   permission(true)
   await open()
