@@ -28,49 +28,48 @@ export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
   const [open, setOpen] = useState<'edit' | 'reopen' | null>(null)
   const { close, cancel, reopen } = manage
 
-  if (isEffectivelyOpen(order, now)) {
-    return (
-      <View className="gap-1">
-        <View className="flex-row gap-3">
-          <Button
-            variant="secondary"
-            label={t('manage.bar.edit')}
-            // Waits for the last edit to be stored, since the sheet starts from the stored order.
-            disabled={manage.edit.isPending}
-            onPress={() => setOpen('edit')}
-          />
-          <Button
-            className="flex-1"
-            label={t(close.isPending ? 'manage.bar.closing' : 'manage.bar.close')}
-            disabled={close.isPending}
-            onPress={manage.askToClose}
-          />
-        </View>
-        <Button
-          size="sm"
-          variant="dangerGhost"
-          label={t(cancel.isPending ? 'manage.bar.cancelling' : 'manage.bar.cancel')}
-          disabled={cancel.isPending}
-          onPress={() => manage.askToCancel(onCancelled)}
-        />
-        <EditSheet
-          visible={open === 'edit'}
-          order={order}
-          edit={manage.edit}
-          onClose={() => setOpen(null)}
-        />
-      </View>
-    )
-  }
-  if (!canSelfRestore(order)) {
-    return <Text className="py-2 text-center text-sm text-danger">{notice()}</Text>
-  }
   return (
     <>
-      <Button
-        label={t(reopen.isPending ? 'manage.bar.reopening' : 'manage.bar.reopen')}
-        disabled={reopen.isPending}
-        onPress={() => setOpen('reopen')}
+      {isEffectivelyOpen(order, now) ? (
+        <View className="gap-1">
+          <View className="flex-row gap-3">
+            <Button
+              variant="secondary"
+              label={t('manage.bar.edit')}
+              // Waits for the last edit to be stored, since the sheet starts from the stored order.
+              disabled={manage.edit.isPending}
+              onPress={() => setOpen('edit')}
+            />
+            <Button
+              className="flex-1"
+              label={t(close.isPending ? 'manage.bar.closing' : 'manage.bar.close')}
+              disabled={close.isPending}
+              onPress={manage.askToClose}
+            />
+          </View>
+          <Button
+            size="sm"
+            variant="dangerGhost"
+            label={t(cancel.isPending ? 'manage.bar.cancelling' : 'manage.bar.cancel')}
+            disabled={cancel.isPending}
+            onPress={() => manage.askToCancel(onCancelled)}
+          />
+        </View>
+      ) : canSelfRestore(order) ? (
+        <Button
+          label={t(reopen.isPending ? 'manage.bar.reopening' : 'manage.bar.reopen')}
+          disabled={reopen.isPending}
+          onPress={() => setOpen('reopen')}
+        />
+      ) : (
+        <Text className="py-2 text-center text-sm text-danger">{notice()}</Text>
+      )}
+      {/* Stays open when the close time passes: the organizer may be typing. */}
+      <EditSheet
+        visible={open === 'edit'}
+        order={order}
+        edit={manage.edit}
+        onClose={() => setOpen(null)}
       />
       <CloseTimePicker
         visible={open === 'reopen'}
