@@ -1,6 +1,6 @@
 /**
- * The chat on the screen: its messages need no notification. It counts as such in the background, too:
- * otherwise each notification that is tapped there would open the chat once more.
+ * The chat on the screen: its messages need no notification while the app is in front. It stays set
+ * when the member leaves the app: a notification that they tap then finds its chat already open.
  */
 let active: { id: string | null } = { id: null }
 

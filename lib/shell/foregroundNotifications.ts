@@ -1,4 +1,5 @@
 import * as Notifications from 'expo-notifications'
+import { AppState } from 'react-native'
 
 import { getActiveConversation } from '@/lib/shell/activeConversation'
 import { isChatNotification } from '@/lib/shell/notificationTaps'
@@ -7,7 +8,8 @@ import { isChatNotification } from '@/lib/shell/notificationTaps'
 export function showForegroundNotifications(): void {
   Notifications.setNotificationHandler({
     handleNotification: async (notification) => {
-      const conversation = getActiveConversation()
+      // For a moment after the member has left the app, Android still asks.
+      const conversation = AppState.currentState === 'background' ? null : getActiveConversation()
       const isNew = !conversation || !isChatNotification(notification, conversation)
       return {
         shouldShowBanner: isNew,

@@ -1,4 +1,5 @@
 import { act, renderHook } from '@testing-library/react-native'
+import { AppState } from 'react-native'
 
 import { queryClient } from '@/lib/core/queryClient'
 import { setActiveConversation } from '@/lib/shell/activeConversation'
@@ -112,6 +113,9 @@ test('messages of the chat on the screen stay silent', async () => {
   expect(await showsBanner({ type: 'chat', conversation_id: 'c' })).toBe(false)
   expect(await showsBanner({ type: 'chat', conversation_id: 'd' })).toBe(true)
   expect(await showsBanner({ type: 'message', conversation_id: 'c' })).toBe(true)
+  AppState.currentState = 'background'
+  expect(await showsBanner({ type: 'chat', conversation_id: 'c' })).toBe(true)
+  AppState.currentState = 'active'
   setActiveConversation(null)
   expect(await showsBanner({ type: 'chat' })).toBe(true)
 })
