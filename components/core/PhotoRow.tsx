@@ -19,7 +19,7 @@ interface PhotoRowProps<Photo extends FormPhoto> {
   max: number
   onAdd: () => void
   onRemove: (photo: Photo) => void
-  /** Whether picked photos are still being checked for duplicates. */
+  /** Whether picked photos are still being read or checked for duplicates. */
   picking?: boolean
 }
 
