@@ -52,9 +52,7 @@ export function AuthenticatorSetup({
           ? i18n.t('auth:twoFactor.enroll.expired')
           : userMessage(error, i18n.t('auth:twoFactor.verifyFailedFallback')),
       )
-      if (!isExpired) return
-      setCode('')
-      onExpired()
+      if (isExpired) onExpired()
     },
   })
   const canSubmit = code.length === 6 && !verifying.isPending

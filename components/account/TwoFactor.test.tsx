@@ -25,6 +25,7 @@ beforeAll(async () => {
   member = await newMember(backend)
   signIn(member)
 }, START_TIMEOUT)
+beforeEach(() => jest.clearAllMocks())
 afterAll(async () => {
   queryClient.clear()
   await backend.close()
@@ -74,6 +75,20 @@ test('a set-up that took too long goes on with a new secret', async () => {
   await waitFor(() => expect(alert.mock.calls).toEqual([said]))
   await waitFor(async () => expect((await shownSecret()).base32).not.toBe(secret.base32))
   expect(screen.getByPlaceholderText('123456').props.value).toBe('')
+})
+
+test('an expired secret disappears, even if there is no new one yet', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+  const secret = await startSetup()
+  await clearStaleTotpFactors(member.client.auth.mfa)
+  // The next set-up can't begin, which the auth client logs.
+  jest.spyOn(console, 'error').mockImplementation()
+  failRequests(['/user', 'request'])
+  await enterCode(secret)
+  const failed = i18n.t('auth:twoFactor.enroll.failedTitle')
+  await waitFor(() => expect(alert).toHaveBeenCalledWith(failed, expect.anything()))
+  reconnect()
+  expect(screen.queryByText(secret.base32)).toBeNull()
 })
 
 test('two-factor sign-in counts as on when the response to an accepted code got lost', async () => {

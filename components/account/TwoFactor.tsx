@@ -51,7 +51,11 @@ export function TwoFactor() {
       return (
         <AuthenticatorSetup
           enrolment={step}
-          onExpired={() => starting.mutate()}
+          onExpired={() => {
+            // Until there is a new secret, the member must not add the old one again.
+            setStep(null)
+            starting.mutate()
+          }}
           onDone={() => {
             setStep(null)
             setOn(true)
