@@ -25,8 +25,8 @@ export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
   const { t } = useTranslation('groupbuy')
   const now = useNowUntil(order.close_at)
   const notice = useLiveText(moderatedNotice)
-  const [open, setOpen] = useState<'edit' | 'reopen' | null>(null)
-  const { close, cancel, reopen } = manage
+  const [isEditing, setEditing] = useState(false)
+  const { close, cancel } = manage
 
   return (
     <>
@@ -38,7 +38,7 @@ export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
               label={t('manage.bar.edit')}
               // Waits for the last edit to be stored, since the sheet starts from the stored order.
               disabled={manage.edit.isPending}
-              onPress={() => setOpen('edit')}
+              onPress={() => setEditing(true)}
             />
             <Button
               className="flex-1"
@@ -56,27 +56,38 @@ export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
           />
         </View>
       ) : canSelfRestore(order) ? (
-        <Button
-          label={t(reopen.isPending ? 'manage.bar.reopening' : 'manage.bar.reopen')}
-          disabled={reopen.isPending}
-          onPress={() => setOpen('reopen')}
-        />
+        <ReopenButton reopen={manage.reopen} />
       ) : (
         <Text className="py-2 text-center text-sm text-danger">{notice()}</Text>
       )}
-      {/* Stays open when the close time passes: the organizer may be typing. */}
+      {/* Stays open when the order closes meanwhile: the organizer may be typing. */}
       <EditSheet
-        visible={open === 'edit'}
+        visible={isEditing}
         order={order}
         edit={manage.edit}
-        onClose={() => setOpen(null)}
+        onClose={() => setEditing(false)}
+      />
+    </>
+  )
+}
+
+/** Asks for a new close time. The question goes away when the order is open again. */
+function ReopenButton({ reopen }: Pick<ManageBarProps['manage'], 'reopen'>) {
+  const { t } = useTranslation('groupbuy')
+  const [isAsking, setAsking] = useState(false)
+  return (
+    <>
+      <Button
+        label={t(reopen.isPending ? 'manage.bar.reopening' : 'manage.bar.reopen')}
+        disabled={reopen.isPending}
+        onPress={() => setAsking(true)}
       />
       <CloseTimePicker
-        visible={open === 'reopen'}
+        visible={isAsking}
         title={t('manage.reopenPickerTitle')}
         busy={reopen.isPending}
-        onClose={() => setOpen(null)}
-        onConfirm={(closeAt) => reopen.mutate(closeAt, { onSuccess: () => setOpen(null) })}
+        onClose={() => setAsking(false)}
+        onConfirm={(closeAt) => reopen.mutate(closeAt, { onSuccess: () => setAsking(false) })}
       />
     </>
   )

@@ -122,8 +122,6 @@ function Management({ order }: { order: GroupOrderRecord }) {
       }
       bar={
         <ManageBar
-          // A change of status closes the dialogs that were opened for the earlier one.
-          key={order.status}
           order={order}
           manage={manage}
           onCancelled={() => navigation.isFocused() && navigation.goBack()}
