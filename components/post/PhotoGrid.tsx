@@ -146,7 +146,7 @@ function PhotoTile({ photo, size, isNew, onCrop, onRemove }: PhotoTileProps) {
         </TileButton>
       </View>
       <View className="absolute bottom-0 right-0">
-        <TileButton label={cropLabel} onPress={onCrop} className="pb-1 pl-3 pr-1 pt-3">
+        <TileButton label={cropLabel} onPress={onCrop} className="pb-1 pr-1 pt-3">
           <Text
             className={`overflow-hidden rounded-full px-2 py-0.5 text-2xs font-semibold text-white ${cropped ? 'bg-black/60' : 'bg-accent'}`}
           >
