@@ -7,6 +7,9 @@ export function AboveKeyboard({ style, children }: Pick<ViewProps, 'style' | 'ch
   return (
     <KeyboardAvoidingView
       behavior="padding"
+      // Always a view of its own: Android would otherwise move the content of a sheet into a new one
+      // as soon as it closes, since its `pointerEvents` change.
+      collapsable={false}
       // Disabled while the keyboard is closed: the position that Android then reports leaves out
       // the system's bars, which would cause a gap.
       enabled={useKeyboardVisible()}
