@@ -11,6 +11,7 @@ import { CodeField } from '@/components/core/CodeField'
 import { Icon } from '@/components/core/Icon'
 import { TextLink } from '@/components/core/TextLink'
 import { isFactorNotFound, qrMarkup, verifyCode, type Enrolment } from '@/lib/account/authenticator'
+import { useIsMounted } from '@/lib/core/isMounted'
 import { copyText } from '@/lib/core/screens/shareLinks'
 import { userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -35,6 +36,7 @@ export function AuthenticatorSetup({
 }: AuthenticatorSetupProps) {
   const { t } = useTranslation(['auth', 'common'])
   const [code, setCode] = useState('')
+  const isShown = useIsMounted()
   const verifying = useMutation({
     mutationFn: () => verifyCode(enrolment.factorId, code),
     onSuccess: () => {
@@ -46,6 +48,8 @@ export function AuthenticatorSetup({
     },
     onError: (error) => {
       const isExpired = isFactorNotFound(error)
+      // The member has cancelled the set-up meanwhile, so it must not start again.
+      if (isExpired && !isShown()) return
       Alert.alert(
         i18n.t('auth:twoFactor.verifyFailedTitle'),
         isExpired

@@ -91,6 +91,20 @@ test('an expired secret disappears, even if there is no new one yet', async () =
   expect(screen.queryByText(secret.base32)).toBeNull()
 })
 
+test('a set-up that was cancelled stays so, even if its secret turns out to have expired', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+  const secret = await startSetup()
+  let answer = (_reply: unknown) => {}
+  const reply = new Promise((resolve) => (answer = resolve))
+  const { mfa } = member.client.auth
+  jest.spyOn(mfa, 'challengeAndVerify').mockReturnValueOnce(reply as never)
+  await enterCode(secret)
+  await press(i18n.t('common:action.cancel'))
+  await act(async () => answer({ error: { code: 'mfa_factor_not_found' } }))
+  expect(alert).not.toHaveBeenCalled()
+  expect(screen.getByText(i18n.t('auth:twoFactor.off.enable'))).toBeTruthy()
+})
+
 test('two-factor sign-in counts as on when the response to an accepted code got lost', async () => {
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   const secret = await startSetup()
