@@ -103,6 +103,9 @@ create trigger deliver after insert on public.chat_messages
 -- Open rooms show a changed row exactly as realtime sends it, so every event must have all columns.
 alter table public.chat_messages replica identity full;
 alter publication supabase_realtime add table public.chat_messages;
+-- The app needs no events of deletions. They come by the thousands, when a group or an account is
+-- deleted, and all members' new messages would have to wait behind them.
+alter publication supabase_realtime set (publish = 'insert, update');
 
 -- Recalls a message of the caller. Its text and photo are removed for good, because quotes and pins
 -- show them too.
