@@ -52,7 +52,7 @@ export function ChatImage({ message, onLongPress }: ChatImageProps) {
       <FullscreenImageViewer
         images={[{ storage_path: path, width: message.image_w, height: message.image_h }]}
         bucket="chat-images"
-        resolveUri={() => source?.uri}
+        resolveSource={() => source}
         initialIndex={isOpen ? 0 : null}
         onClose={() => setOpen(false)}
       />
