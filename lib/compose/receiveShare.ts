@@ -5,6 +5,7 @@ import * as Sharing from 'expo-sharing'
 import { planIncomingShare, type SharedItem } from '@/lib/compose/incomingShare'
 import { queueShareHandoff, type ShareHandoffValue } from '@/lib/compose/shareHandoff'
 import { isValidSize, measureImage } from '@/lib/core/images/imageUpload'
+import { deleteOldPhotoFiles } from '@/lib/core/images/oldPhotoFiles'
 import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 import { withTimeout } from '@/lib/core/withTimeout'
 import { CAPTION_MAX } from '@/lib/post/postLabels'
@@ -43,6 +44,7 @@ async function takePhoto(address: string): Promise<SharedPhoto | null> {
 
 /** Queues what another app shared for the compose form. Returns false if none of it can be used. */
 export async function receiveShare(uid: string): Promise<boolean> {
+  deleteOldPhotoFiles()
   let isUsable = false
   // More may be shared while the photos are copied. That doesn't open the screen again.
   for (let items = readItems(); items.length; items = readItems()) {

@@ -1,6 +1,7 @@
 import * as ImagePicker from 'expo-image-picker'
 import { Alert } from 'react-native'
 
+import { deleteOldPhotoFiles } from '@/lib/core/images/oldPhotoFiles'
 import { reportBackgroundFailure, userMessage } from '@/lib/core/texts/errors'
 import { i18n } from '@/lib/core/texts/i18n'
 
@@ -47,6 +48,7 @@ interface AlbumRun {
 /** Asks for photos with the system's own dialogs, from the first question to the result. */
 export async function pickFromAlbum(run: AlbumRun): Promise<void> {
   const { max, offersCamera, isCurrent, onSource, onPicked, onClose } = run
+  deleteOldPhotoFiles()
   let stage = 'library'
   try {
     if (offersCamera) {

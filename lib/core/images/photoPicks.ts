@@ -4,6 +4,7 @@ import { Alert } from 'react-native'
 
 import { pickFromAlbum, type PickedImage } from '@/lib/core/images/albumPicker'
 import type { ComparableImage } from '@/lib/core/images/imageDedup'
+import { deleteOldPhotoFiles } from '@/lib/core/images/oldPhotoFiles'
 import { usePickDedupe } from '@/lib/core/images/pickDedupe'
 import { useSkippedDupToast } from '@/lib/core/images/skippedDupToast'
 import { useIsMounted } from '@/lib/core/isMounted'
@@ -109,6 +110,7 @@ export async function pickPhoto({
     quality: 1,
     ...(square && { allowsEditing: true, aspect: [1, 1] }),
   } satisfies ImagePicker.ImagePickerOptions
+  deleteOldPhotoFiles()
   try {
     if (from === 'camera' || permission) {
       const { granted } = await (from === 'camera'
