@@ -84,7 +84,7 @@ export async function celebratePostSuccess(userId: string, post: PublishedPost):
     return
   }
   const isFirst = await fetchIsFirstPost(userId)
-  // It disappears by itself, and would be gone before the member is back.
+  // The celebration disappears by itself, and would be gone before the member is back.
   await whenAppIsInFront()
   if (!isStillHere()) return
   celebrate({

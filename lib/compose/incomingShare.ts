@@ -26,7 +26,7 @@ export interface SharedItem {
  * have them published. A URI that can't be parsed counts as own.
  */
 export function isOwnContentAuthority(uri: string): boolean {
-  // `File` drops tabs and line breaks, too.
+  // `File` ignores tabs and line breaks in a URI.
   const written = /^content:\/\/([^/?#]*)/i.exec(uri.replace(/[\t\n\r]/g, ''))?.[1]
   if (written === undefined) return false
   try {
