@@ -22,10 +22,7 @@ export function TwoFactor() {
   const [step, setStep] = useState<Enrolment | 'switchingOff' | null>(null)
   const starting = useMutation({
     mutationFn: startEnrolment,
-    onSuccess: (enrolment) => {
-      setStep(enrolment)
-      if (!enrolment) setOn(true)
-    },
+    onSuccess: (enrolment) => (enrolment ? setStep(enrolment) : setOn(true)),
     onError: (failure) =>
       Alert.alert(
         i18n.t('auth:twoFactor.enroll.failedTitle'),
