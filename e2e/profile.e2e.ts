@@ -96,7 +96,9 @@ test('guests see a profile as its owner arranged it', async () => {
   await button(page, 'Edit profile').click()
   const chooser = page.waitForEvent('filechooser')
   await button(page, 'Change avatar').last().click()
-  await (await chooser).setFiles(join(__dirname, '../supabase/seed/photos/bike-black-shore-1.jpg'))
+  const library = await chooser
+  await button(page, 'Processing photos…').waitFor()
+  await library.setFiles(join(__dirname, '../supabase/seed/photos/bike-black-shore-1.jpg'))
   await button(page, /^Crop$/).click()
   await see(page, /^New avatar selected/)
   await page.getByLabel(/^Bio/).fill('Mostly robots')
