@@ -234,7 +234,9 @@ test('a photo in a comment can be opened, liked, answered and reported', async (
   const { page } = await openAppAs(pei, `/post/${id}`)
   const chooser = page.waitForEvent('filechooser')
   await button(page, 'Add photos').click()
-  await (await chooser).setFiles(OTHER)
+  const library = await chooser
+  await button(page, '…').waitFor()
+  await library.setFiles(OTHER)
   await button(page, 'Remove photo').waitFor()
   await button(page, 'Send').click()
   await button(page, 'Remove photo').waitFor({ state: 'detached' })

@@ -43,7 +43,7 @@ export function CommentComposer({ ref, postId, asMember, onPosted }: CommentComp
   const { accent } = useThemeColors()
   const { isMemberReady: isMember } = useGuestMode()
   const composer = useCommentComposer(postId, onPosted)
-  const { purpose, photo, mentions, inputRef, isSending } = composer
+  const { purpose, photo, mentions, inputRef, isSending, isPicking } = composer
   useImperativeHandle(ref, () => ({ ...composer, focus: () => focusField(inputRef.current) }))
   const isEdit = purpose.kind === 'edit'
   return (
@@ -116,7 +116,7 @@ export function CommentComposer({ ref, postId, asMember, onPosted }: CommentComp
           )}
         </View>
         <Button
-          label={isSending ? '…' : t(isEdit ? 'comments.update' : 'comments.send')}
+          label={isSending || isPicking ? '…' : t(isEdit ? 'comments.update' : 'comments.send')}
           disabled={isMember && !composer.canSend}
           onPress={() => asMember(() => tapOnce(composer.send))}
           className="ml-1"

@@ -12,7 +12,7 @@ import {
 import { useCropQueue } from '@/lib/core/images/cropQueue'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { measureImage } from '@/lib/core/images/imageUpload'
-import { pickPhoto, usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { usePhotoPicks } from '@/lib/core/images/photoPicks'
 import { useLatestRef } from '@/lib/core/latestRef'
 import { parsePostVideo, postVideoKey, type LinkedVideo } from '@/lib/core/media/postVideos'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -83,7 +83,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
     setImgs([...imgsRef.current, ...photos])
     crops.startBatch(photos.map(toWaiting))
   }
-  const { pick, addPhotos, picking, blockIfPicking } = usePhotoPicks({
+  const { pick, takePhoto, addPhotos, picking, blockIfPicking } = usePhotoPicks({
     max: MAX_IMAGES,
     current: () => imgsRef.current,
     add,
@@ -114,7 +114,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
     takePhoto: async () => {
       const isFull = () => imgsRef.current.length >= MAX_IMAGES
       if (isFull()) return toast(i18n.t('compose:maxImagesToast', { max: MAX_IMAGES }), 'info')
-      const shot = await pickPhoto({ from: 'camera' })
+      const shot = await takePhoto()
       if (shot && !isFull()) add([{ uri: shot.uri, width: shot.width, height: shot.height }])
     },
     removeImg: (uri: string) => remove([uri]),

@@ -83,8 +83,20 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
     })
   }
 
+  /** Opens the camera, for forms that have a button of its own for it. */
+  async function takePhoto() {
+    if (isOpen.current) return null
+    isOpen.current = true
+    setWaiting(true)
+    const photo = await pickPhoto({ from: 'camera' })
+    isOpen.current = false
+    setWaiting(false)
+    return photo
+  }
+
   return {
     pick,
+    takePhoto,
     addPhotos,
     picking: picking || isWaiting,
     blockIfPicking: () => blockIfPicking(isOpen.current),
