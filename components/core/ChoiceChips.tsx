@@ -78,7 +78,6 @@ function Chips<Value extends string | number>({
     line.current?.scrollTo({ x: layout.x - FROM_EDGE, animated: false })
   }
 
-  const role = radio ? 'radiogroup' : undefined
   const chips = options.map((option) => (
     <View key={option} onLayout={scrolls && isChosen(option) ? showChoice : undefined}>
       <Chip
@@ -93,24 +92,25 @@ function Chips<Value extends string | number>({
   ))
   return (
     <Field label={label} hint={hint}>
-      {scrolls ? (
-        <ScrollView
-          ref={line}
-          horizontal
-          accessibilityRole={role}
-          showsHorizontalScrollIndicator={false}
-          keyboardShouldPersistTaps="handled"
-          // Cancels the padding of the page or card, so that the chips scroll from edge to edge.
-          className="-mx-4"
-          contentContainerClassName="gap-2 px-4"
-        >
-          {chips}
-        </ScrollView>
-      ) : (
-        <View accessibilityRole={role} className="flex-row flex-wrap gap-2">
-          {chips}
-        </View>
-      )}
+      <View
+        accessibilityRole={radio ? 'radiogroup' : undefined}
+        // Cancels the padding of the page or card, so that the chips scroll from edge to edge.
+        className={scrolls ? '-mx-4' : ''}
+      >
+        {scrolls ? (
+          <ScrollView
+            ref={line}
+            horizontal
+            showsHorizontalScrollIndicator={false}
+            keyboardShouldPersistTaps="handled"
+            contentContainerClassName="gap-2 px-4"
+          >
+            {chips}
+          </ScrollView>
+        ) : (
+          <View className="flex-row flex-wrap gap-2">{chips}</View>
+        )}
+      </View>
     </Field>
   )
 }

@@ -1,6 +1,6 @@
 import type { PropsWithChildren } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ScrollView } from 'react-native'
+import { ScrollView, View } from 'react-native'
 
 import { Chip } from '@/components/core/Chip'
 import { FilterChip } from '@/components/core/lists/FilterChip'
@@ -37,24 +37,25 @@ interface DiscoverFiltersProps {
 export function ModeTabs({ discover }: DiscoverFiltersProps) {
   const { t } = useTranslation('discover')
   return (
-    <ScrollView
-      horizontal
-      accessibilityRole="tablist"
-      showsHorizontalScrollIndicator={false}
-      keyboardShouldPersistTaps="handled"
-      className="grow-0"
-      contentContainerClassName="grow px-2"
-    >
-      {SHOWN_MODES.map((mode) => (
-        <UnderlineTab
-          key={mode}
-          label={t(`mode.${mode}`)}
-          selected={mode === discover.mode}
-          onPress={() => discover.changeMode(mode)}
-          className="grow"
-        />
-      ))}
-    </ScrollView>
+    <View accessibilityRole="tablist">
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        className="grow-0"
+        contentContainerClassName="grow px-2"
+      >
+        {SHOWN_MODES.map((mode) => (
+          <UnderlineTab
+            key={mode}
+            label={t(`mode.${mode}`)}
+            selected={mode === discover.mode}
+            onPress={() => discover.changeMode(mode)}
+            className="grow"
+          />
+        ))}
+      </ScrollView>
+    </View>
   )
 }
 
