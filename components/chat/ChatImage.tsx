@@ -1,8 +1,9 @@
 import { Image } from 'expo-image'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Pressable, Text, View } from 'react-native'
+import { Text, View } from 'react-native'
 
+import { LongPressable } from '@/components/core/LongPressable'
 import { FullscreenImageViewer } from '@/components/core/media/FullscreenImageViewer'
 import { Spinner } from '@/components/core/Spinner'
 import { useChatPhoto } from '@/lib/chat/chatPhotos'
@@ -27,11 +28,12 @@ export function ChatImage({ message, onLongPress }: ChatImageProps) {
   const [isOpen, setOpen] = useState(false)
   return (
     <>
-      <Pressable
+      <LongPressable
         accessibilityRole="imagebutton"
         accessibilityLabel={t('room.quote.image')}
         onPress={() => source && setOpen(true)}
         onLongPress={onLongPress}
+        longPressLabel={t('room.menu.open')}
         style={photoBox(message, 200, 280)}
         className="items-center justify-center overflow-hidden rounded-2xl border border-line bg-surface active:opacity-80"
       >
@@ -48,7 +50,7 @@ export function ChatImage({ message, onLongPress }: ChatImageProps) {
         ) : (
           <Spinner />
         )}
-      </Pressable>
+      </LongPressable>
       <FullscreenImageViewer
         images={[{ storage_path: path, width: message.image_w, height: message.image_h }]}
         bucket="chat-images"
