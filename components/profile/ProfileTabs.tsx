@@ -56,6 +56,7 @@ export function PostsTools({ userId, layout, canReorder, onReorder }: PostsTools
         label={t('view.reorder')}
         disabled={!canReorder}
         onPress={onReorder}
+        className="shrink"
       />
       <View accessibilityRole="radiogroup" className="flex-row">
         {LAYOUTS.map(([value, icon], index) => (
