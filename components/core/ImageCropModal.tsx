@@ -56,6 +56,9 @@ export function ImageCropModal({ uri, ...dialog }: ImageCropModalProps) {
 /** In windows below this height (a phone in landscape), the controls leave room for the picture. */
 const LOW_WINDOW = 500
 
+/** From this font scale on, a note between two buttons would take a line for every few letters. */
+const LARGE_TEXT = 1.3
+
 const RATIOS = [
   { label: '1:1', ratio: 1 },
   { label: '4:5', ratio: 0.8 },
@@ -78,7 +81,7 @@ function CropDialog({
   cancelLabel,
 }: CropDialogProps) {
   const { t } = useTranslation(['compose', 'common'])
-  const { height } = useWindowDimensions()
+  const { height, fontScale } = useWindowDimensions()
   const window = { width: useFreeWidth(), height }
   const insets = useInsets()
   const isWide = useIsDesktop()
@@ -116,7 +119,9 @@ function CropDialog({
   }
 
   const isLow = window.height < LOW_WINDOW
-  const noteFitsBetweenButtons = isWide || !onExit
+  // Large text would leave no room for the picture, and push the buttons off the screen.
+  const hasRoomForHints = window.height >= LOW_WINDOW * Math.max(1, fontScale)
+  const noteFitsBetweenButtons = isWide || (!onExit && fontScale < LARGE_TEXT)
   return (
     <View
       accessibilityViewIsModal
@@ -137,7 +142,9 @@ function CropDialog({
               {title}
             </Text>
           )}
-          {hint && !isLow && <Text className="text-center text-xs text-white/80">{hint}</Text>}
+          {hint && hasRoomForHints && (
+            <Text className="text-center text-xs text-white/80">{hint}</Text>
+          )}
         </View>
       )}
       <CropFrame
@@ -192,15 +199,16 @@ function CropDialog({
                 onZoom={zoomTo}
               />
               <Note text={t('crop.dragZoom')} />
-              {!noteFitsBetweenButtons && !isLow && <Note text={t('crop.dragMove')} />}
+              {!noteFitsBetweenButtons && hasRoomForHints && <Note text={t('crop.dragMove')} />}
             </>
           )}
         </View>
       </View>
-      <View className="w-full max-w-column flex-row items-end gap-1 self-center px-3 pt-1">
-        {/* These two buttons are stacked where they don't fit beside the main button. */}
+      <View className="w-full max-w-column flex-row flex-wrap items-end justify-end gap-1 self-center px-3 pt-1">
+        {/* These two buttons are stacked where they don't fit beside the main button, and with large
+            text they are above it. Without `shrink`: a phone would then ignore `basis`. */}
         <View
-          className={`flex-row flex-wrap-reverse items-center ${noteFitsBetweenButtons ? '' : 'min-w-0 flex-1'}`}
+          className={`flex-row flex-wrap-reverse items-center ${noteFitsBetweenButtons ? '' : 'min-w-0 grow basis-28'}`}
         >
           <BarButton label={cancelLabel ?? t('common:action.cancel')} onPress={onCancel} />
           {onExit && <BarButton label={t('crop.exit')} onPress={onExit} />}
