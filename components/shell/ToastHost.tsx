@@ -3,7 +3,7 @@ import { Text, View } from 'react-native'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated'
 
 import { Icon } from '@/components/core/Icon'
-import { whenAppIsInFront } from '@/lib/core/alerts'
+import { whenAppIsInFront } from '@/lib/core/screens/foreground'
 import { useInsets } from '@/lib/core/theme'
 import { subscribeToast, type Toast } from '@/lib/core/toast'
 

@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 
-import { whenAppIsInFront } from '@/lib/core/alerts'
 import { supabase } from '@/lib/core/backend/supabase'
+import { whenAppIsInFront } from '@/lib/core/screens/foreground'
 import { useSessionStore } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import { withTimeout } from '@/lib/core/withTimeout'

@@ -1,5 +1,6 @@
 import * as Notifications from 'expo-notifications'
-import { AppState } from 'react-native'
+
+import { isAppInFront } from '@/lib/core/screens/foreground'
 
 import { getActiveConversation } from '@/lib/shell/activeConversation'
 import { isChatNotification } from '@/lib/shell/notificationTaps'
@@ -8,8 +9,8 @@ import { isChatNotification } from '@/lib/shell/notificationTaps'
 export function showForegroundNotifications(): void {
   Notifications.setNotificationHandler({
     handleNotification: async (notification) => {
-      // For a moment after the member has left the app, Android still asks.
-      const conversation = AppState.currentState === 'background' ? null : getActiveConversation()
+      // For a moment after the member has left the app, Android still calls this.
+      const conversation = isAppInFront() ? getActiveConversation() : null
       const isNew = !conversation || !isChatNotification(notification, conversation)
       return {
         shouldShowBanner: isNew,

@@ -1,6 +1,6 @@
 import { Alert } from 'react-native'
 
-import { whenAppIsInFront } from '@/lib/core/alerts'
+import { whenAppIsInFront } from '@/lib/core/screens/foreground'
 import { endAlertTap, isStillTapping } from '@/lib/core/screens/tapOnce'
 
 interface OpenAlert {

@@ -4,19 +4,19 @@ import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react
 import { AppState } from 'react-native'
 
 import { queryClient } from '@/lib/core/queryClient'
+import { isAppInFront } from '@/lib/core/screens/foreground'
 
 const subscribe = (listener: () => void) => {
   const subscription = AppState.addEventListener('change', listener)
   return () => subscription.remove()
 }
-const isInFront = () => AppState.currentState !== 'background'
 
 /**
  * Whether the screen is visible now. Covered screens stay mounted, so whatever they read regularly
  * must pause until they are visible again.
  */
 export function useIsScreenVisible(): boolean {
-  const isForeground = useSyncExternalStore(subscribe, isInFront)
+  const isForeground = useSyncExternalStore(subscribe, isAppInFront)
   return useIsFocused() && isForeground
 }
 
