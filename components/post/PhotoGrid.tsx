@@ -207,7 +207,7 @@ const AddTile = ({ size, icon, label, showsLabel = false, disabled, onPress }: A
 
 function CropDialog({ crop }: { crop: PostMedia['crop'] }) {
   const { t } = useTranslation(['compose', 'common'])
-  const { target, progress, pendingCount, isOverdue } = crop
+  const { target, progress, pendingCount, blocksSending } = crop
   const confirmLeaving = () =>
     confirmAction({
       title: t('crop.exit'),
@@ -221,7 +221,7 @@ function CropDialog({ crop }: { crop: PostMedia['crop'] }) {
       srcWidth={target?.width ?? 0}
       srcHeight={target?.height ?? 0}
       title={progress && progress.total > 1 ? t('crop.progress', progress) : t('crop.title')}
-      hint={isOverdue ? t('crop.undecided', { count: pendingCount }) : t('crop.hint')}
+      hint={blocksSending ? t('crop.undecided', { count: pendingCount }) : t('crop.hint')}
       allowOriginal={crop.allowOriginal}
       lockRatio={crop.lockRatio}
       lockReason={t('crop.lockedRatio')}

@@ -74,7 +74,7 @@ test('a form with photos that still need a crop opens the crop dialog, which tel
   let ready
   act(() => (ready = form.current.ensureAllDecided()))
   expect(ready).toBe(false)
-  expect(form.current.crop).toMatchObject({ target: { uri: 'file:///x' }, isOverdue: true })
+  expect(form.current.crop).toMatchObject({ target: { uri: 'file:///x' }, blocksSending: true })
   act(() => form.current.crop.onDone(null))
   act(() => (ready = form.current.ensureAllDecided()))
   expect(ready).toBe(true)

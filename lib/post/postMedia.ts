@@ -142,7 +142,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
     ensureAllDecided: (): boolean => {
       const undecided = imgsRef.current.filter((img) => !isDecided(img))
       if (!undecided.length) return true
-      crops.startBatch(undecided.map(toWaiting), { isOverdue: true })
+      crops.startBatch(undecided.map(toWaiting), { blocksSending: true })
       return false
     },
     /** The crop dialog, for `PhotoGrid` to show. */
@@ -150,7 +150,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
       target: current,
       progress: crops.progress,
       pendingCount: crops.pendingCount,
-      isOverdue: crops.isOverdue,
+      blocksSending: crops.blocksSending,
       lockRatio,
       allowOriginal:
         !current || (lockRatio === undefined && allowOriginal(current.width, current.height)),

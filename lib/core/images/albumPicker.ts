@@ -40,14 +40,14 @@ interface AlbumRun {
   /** False once the screen that opened the picker is closed: later results are dropped. */
   isCurrent: () => boolean
   /** Called when the member has chosen between camera and library. */
-  onSource?: () => void
+  onSourceChosen?: () => void
   onPicked: (images: PickedImage[]) => void
   onClose: () => void
 }
 
 /** Asks for photos with the system's own dialogs, from the first question to the result. */
 export async function pickFromAlbum(run: AlbumRun): Promise<void> {
-  const { max, offersCamera, isCurrent, onSource, onPicked, onClose } = run
+  const { max, offersCamera, isCurrent, onSourceChosen, onPicked, onClose } = run
   deleteOldPhotoFiles()
   let stage = 'library'
   try {
@@ -56,7 +56,7 @@ export async function pickFromAlbum(run: AlbumRun): Promise<void> {
       const source = await askAndroidSource()
       if (!isCurrent()) return
       if (source === 'cancel') return onClose()
-      onSource?.()
+      onSourceChosen?.()
       if (source === 'camera') {
         stage = 'camera-permission'
         const { granted } = await ImagePicker.requestCameraPermissionsAsync()

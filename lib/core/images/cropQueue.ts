@@ -9,25 +9,25 @@ interface WaitingImage {
 interface Queue<Item> {
   waiting: readonly Item[]
   total: number
-  isOverdue: boolean
+  blocksSending: boolean
 }
 
-const EMPTY = { waiting: [], total: 0, isOverdue: false }
+const EMPTY = { waiting: [], total: 0, blocksSending: false }
 
 /** The images of a form that wait for their crop, one dialog after another. */
 export function useCropQueue<Item extends WaitingImage = WaitingImage>() {
-  const [{ waiting, total, isOverdue }, setQueue] = useState<Queue<Item>>(EMPTY)
+  const [{ waiting, total, blocksSending }, setQueue] = useState<Queue<Item>>(EMPTY)
   const current = waiting[0] ?? null
   return {
     current,
     progress: current && { index: total - waiting.length + 1, total },
     pendingCount: waiting.length,
     remainingUris: waiting.map(({ uri }) => uri),
-    /** Whether the form can't be sent before these images are cropped. */
-    isOverdue,
+    /** Whether the member has tried to send the form, which needs these crops first. */
+    blocksSending,
     /** Replaces whatever was waiting. */
-    startBatch: (items: readonly Item[], { isOverdue = false } = {}) =>
-      setQueue({ waiting: items, total: items.length, isOverdue }),
+    startBatch: (items: readonly Item[], { blocksSending = false } = {}) =>
+      setQueue({ waiting: items, total: items.length, blocksSending }),
     advance: () => setQueue((queue) => ({ ...queue, waiting: queue.waiting.slice(1) })),
     clear: () => setQueue(EMPTY),
   }

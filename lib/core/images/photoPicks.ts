@@ -74,7 +74,7 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
       max: room,
       offersCamera: true,
       isCurrent: isShown,
-      onSource: () => setWaiting(true),
+      onSourceChosen: () => setWaiting(true),
       onPicked: (photos) => addPhotos(photos, target),
       onClose: () => {
         isOpen.current = false
