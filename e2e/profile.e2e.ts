@@ -123,6 +123,9 @@ test('guests see a profile as its owner arranged it', async () => {
   await see(guest.page, /^Tainan City/)
   // The grid would show no caption.
   await see(guest.page, 'On the shelf by the window')
+  // A label that needs a second line would make the button higher.
+  await guest.page.setViewportSize({ width: 320, height: 640 })
+  expect(await button(guest.page, 'Message').last().boundingBox()).toMatchObject({ height: 44 })
   const opened = guest.page.waitForEvent('popup')
   await guest.page.getByRole('link', { name: 'Open X: arranger_x' }).click()
   await (await opened).waitForURL('https://x.com/arranger_x')
