@@ -54,7 +54,7 @@ export function AuctionSummary({ auction, phase, now }: AuctionSummaryProps) {
         )}
       </View>
       <View className="flex-row items-end gap-4">
-        <View className="shrink">
+        <View className="max-w-[75%]">
           <Text className="text-xs text-muted">
             {t(price === null ? 'detail.startPrice' : 'detail.currentTop')}
           </Text>
@@ -63,7 +63,7 @@ export function AuctionSummary({ auction, phase, now }: AuctionSummaryProps) {
           </Text>
         </View>
         {/* Takes the room that the price leaves, so that a long text doesn't break the price. */}
-        <View className="min-w-[35%] flex-1 items-end">
+        <View className="flex-1 items-end">
           <Text
             // Screen readers announce the end, but not each second of the countdown.
             accessibilityLiveRegion={phase === 'live' ? 'none' : 'polite'}
