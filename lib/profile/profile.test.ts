@@ -37,8 +37,11 @@ jest.mock('@/lib/core/session/authOperation', () => ({
 }))
 jest.mock('expo-crypto', () => ({ randomUUID: jest.requireActual('node:crypto').randomUUID }))
 jest.mock('expo-image-manipulator', () => jest.requireActual('@/dev/testing/smallPictures'))
-jest.mock('@/lib/core/images/photoPicks', () => ({
-  pickPhoto: async () => ({ uri: 'file:///photo', width: 4, height: 3 }),
+jest.mock('expo-image-picker', () => ({
+  requestMediaLibraryPermissionsAsync: async () => ({ granted: true }),
+  launchImageLibraryAsync: async () => ({
+    assets: [{ uri: 'file:///photo', width: 4, height: 3 }],
+  }),
 }))
 jest.spyOn(Alert, 'alert')
 

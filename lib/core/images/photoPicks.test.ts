@@ -10,6 +10,7 @@ import { toast } from '@/lib/core/toast'
 
 jest.mock('@/lib/core/toast', () => ({ toast: jest.fn() }))
 jest.mock('expo-image-picker', () => ({
+  requestCameraPermissionsAsync: jest.fn(),
   requestMediaLibraryPermissionsAsync: jest.fn(),
   launchImageLibraryAsync: jest.fn(),
 }))
@@ -85,6 +86,21 @@ test('a form can’t be submitted until the system has read the chosen photos', 
     read({ canceled: false, assets: [photo('a') as ImagePicker.ImagePickerAsset] }),
   )
   expect(idsOf(form.current.items.stand!)).toEqual(['a'])
+  expect(form.current.picks.picking).toBe(false)
+  expect(form.current.picks.blockIfPicking()).toBe(false)
+})
+
+test('a form can’t be submitted while the camera opens, but again once access is refused', async () => {
+  jest.spyOn(Alert, 'alert').mockImplementation()
+  let answer = (_: ImagePicker.CameraPermissionResponse) => {}
+  const access = jest.mocked(ImagePicker.requestCameraPermissionsAsync)
+  access.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const form = openForm()
+  act(() => void form.current.picks.takePhoto())
+  expect(form.current.picks.picking).toBe(true)
+  expect(form.current.picks.blockIfPicking()).toBe(true)
+
+  await act(async () => answer({ granted: false } as ImagePicker.CameraPermissionResponse))
   expect(form.current.picks.picking).toBe(false)
   expect(form.current.picks.blockIfPicking()).toBe(false)
 })

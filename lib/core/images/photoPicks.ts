@@ -83,7 +83,7 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
     })
   }
 
-  /** Opens the camera, for forms that have a button of its own for it. */
+  /** Takes one photo, for forms with a separate camera button. Returns null if there is none. */
   async function takePhoto() {
     if (isOpen.current) return null
     isOpen.current = true
@@ -101,6 +101,21 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
     picking: picking || isWaiting,
     blockIfPicking: () => blockIfPicking(isOpen.current),
   }
+}
+
+/** `pickPhoto` for a form that holds a single photo. It must not submit while `isPicking`. */
+export function useSinglePhotoPick() {
+  /** Also true after the system's picker has closed: reading the photo may take long. */
+  const [isPicking, setPicking] = useState(false)
+
+  async function pick(request?: PhotoRequest) {
+    if (isPicking) return null
+    setPicking(true)
+    const photo = await pickPhoto(request)
+    setPicking(false)
+    return photo
+  }
+  return { pick, isPicking }
 }
 
 interface PhotoRequest {
