@@ -81,8 +81,8 @@ export async function fetchExplorePage(
   return ids.map((id) => posts.get(id)).filter((post) => post !== undefined)
 }
 
-/** How many ids fit into the URL of one request. */
-const IDS_A_READ = 200
+/** How many ids fit into the URL of one request: hosted projects refuse more than 8000 characters. */
+const IDS_A_READ = 150
 
 async function followeesOf(memberUid: string, signal: AbortSignal): Promise<string[][]> {
   const { data } = await supabase
