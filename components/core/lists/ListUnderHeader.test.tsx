@@ -1,8 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native'
-import { Text, View } from 'react-native'
+import { useEffect } from 'react'
+import { Dimensions, Text, View } from 'react-native'
 import Animated, { getAnimatedStyle } from 'react-native-reanimated'
 
-import { UnderHeader } from '@/components/core/lists/ListUnderHeader'
+import { ListUnderHeader, UnderHeader } from '@/components/core/lists/ListUnderHeader'
 import { useSlidingHeader } from '@/lib/core/lists/slidingHeader'
 
 function Screen({ hasFailed }: { hasFailed: boolean }) {
@@ -38,4 +39,30 @@ test('the header comes back when something else replaces a scrolled list', () =>
   screen.rerender(<Screen hasFailed />)
   settle()
   expect(barOffset()).toEqual([{ translateY: 0 }])
+})
+
+test('rotating the phone keeps the content of a list, with the video that plays in it', () => {
+  const mount = jest.fn()
+  function Content() {
+    useEffect(() => mount(), [])
+    return null
+  }
+  function Results() {
+    return (
+      <ListUnderHeader
+        header={useSlidingHeader(300)}
+        data={[]}
+        renderItem={() => null}
+        ListHeaderComponent={<Content />}
+        onRefresh={async () => {}}
+      />
+    )
+  }
+  const turn = (width: number, height: number) =>
+    act(() => Dimensions.set({ window: { width, height, scale: 2, fontScale: 1 } }))
+
+  turn(412, 915)
+  render(<Results />)
+  turn(915, 412)
+  expect(mount).toHaveBeenCalledTimes(1)
 })
