@@ -1,5 +1,5 @@
 // Generates the Android project in a copy of the sources, and checks its permissions, intent
-// filters, MainActivity and push settings.
+// filters, MainActivity, push settings and build memory.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import {
@@ -83,3 +83,6 @@ assert.match(
 
 assert.equal(generated('google-services.json'), pushProject)
 assert.match(generated('build.gradle'), /apply plugin: 'com\.google\.gms\.google-services'/)
+
+const gradleProperties = readFileSync(join(copy, 'android/gradle.properties'), 'utf8')
+assert.match(gradleProperties, /^org\.gradle\.jvmargs=.*MaxMetaspaceSize=1g/m)
