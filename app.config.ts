@@ -60,6 +60,7 @@ const config: ExpoConfig = {
     ],
     ['expo-router', { root: './routes', sitemap: false }],
     './dev/openingIntent.js',
+    './dev/optionalCamera.js',
     './dev/buildMemory.js',
   ],
   experiments: { typedRoutes: true, reactCompiler: true },

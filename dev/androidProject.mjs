@@ -1,5 +1,5 @@
-// Generates the Android project in a copy of the sources, and checks its permissions, intent
-// filters, MainActivity, push settings and build memory.
+// Generates the Android project in a copy of the sources, and checks its permissions, hardware
+// needs, intent filters, MainActivity, push settings and build memory.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import {
@@ -57,6 +57,14 @@ assert.deepEqual(
     asked: ['INTERNET', 'READ_EXTERNAL_STORAGE', 'VIBRATE', 'WRITE_EXTERNAL_STORAGE'],
     refused: ['RECORD_AUDIO', 'SYSTEM_ALERT_WINDOW'],
   },
+)
+
+assert.deepEqual(
+  manifest.manifest['uses-feature']?.map(({ $ }) => $),
+  ['android.hardware.camera', 'android.hardware.camera.autofocus'].map((name) => ({
+    'android:name': name,
+    'android:required': 'false',
+  })),
 )
 
 const openings = Manifest.getMainActivityOrThrow(manifest)['intent-filter'].map(
