@@ -62,6 +62,7 @@ const config: ExpoConfig = {
     './dev/openingIntent.js',
     './dev/optionalCamera.js',
     './dev/buildMemory.js',
+    './dev/textWidth.js',
   ],
   experiments: { typedRoutes: true, reactCompiler: true },
   extra: {

@@ -1,5 +1,5 @@
 // Generates the Android project in a copy of the sources, and checks its permissions, hardware
-// needs, intent filters, MainActivity, push settings and build memory.
+// needs, intent filters, MainActivity, theme, push settings and build memory.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import {
@@ -88,6 +88,12 @@ assert.match(
   activity,
   /fun onCreate\([^}]*setIntent\(Intent\(Intent\.ACTION_MAIN\)\)[^}]*super\.onCreate/,
 )
+
+// Without this, Android 15 and later would cut off the last word of some texts.
+const theme = /<style name="AppTheme"[^]*?<\/style>/.exec(
+  generated('src/main/res/values/styles.xml'),
+)
+assert.match(theme[0], /"android:useBoundsForWidth"[^>]*>false</)
 
 assert.equal(generated('google-services.json'), pushProject)
 assert.match(generated('build.gradle'), /apply plugin: 'com\.google\.gms\.google-services'/)
