@@ -29,7 +29,11 @@ export function Callout({ title, text, accent = false, style, children }: Callou
   return (
     <View style={[CALLOUT, look, style]}>
       {!!title && <Text style={{ color: c.ink, fontSize: 13, fontWeight: '700' }}>{title}</Text>}
-      {!!text && <Text style={{ color: c.ink, fontSize: 12, lineHeight: 19 }}>{text}</Text>}
+      {!!text && (
+        <Text style={{ color: c.ink, fontSize: 12, fontWeight: '400', lineHeight: 19 }}>
+          {text}
+        </Text>
+      )}
       {children}
     </View>
   )

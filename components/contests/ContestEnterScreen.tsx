@@ -188,7 +188,7 @@ function PostRow({ post, isCurrent, label, disabled, onPick }: PostRowProps) {
     <>
       <EntryImage cover={post.cover} size={65} />
       <View style={{ flex: 1, gap: 8 }}>
-        <Text numberOfLines={2} style={{ color: c.ink, fontSize: 13 }}>
+        <Text numberOfLines={2} style={{ color: c.ink, fontSize: 13, fontWeight: '400' }}>
           {caption}
         </Text>
         {isCurrent ? (

@@ -33,7 +33,10 @@ export function ContestInfo({ contest }: { contest: ContestDetailRecord }) {
           !!text && (
             <View key={field} style={{ gap: 5 }}>
               <Eyebrow>{t(`detail.${field}`)}</Eyebrow>
-              <Text selectable style={{ color: c.ink, fontSize: 14, lineHeight: 22 }}>
+              <Text
+                selectable
+                style={{ color: c.ink, fontSize: 14, fontWeight: '400', lineHeight: 22 }}
+              >
                 {text}
               </Text>
             </View>
@@ -57,7 +60,7 @@ export function ContestInfo({ contest }: { contest: ContestDetailRecord }) {
                     ? t('detail.tierSingle', { rank: from })
                     : t('detail.tierRange', { from, to })}
                 </Text>
-                <Text style={{ flexShrink: 1, color: c.ink, fontSize: 13 }}>
+                <Text style={{ flexShrink: 1, color: c.ink, fontSize: 13, fontWeight: '400' }}>
                   {t('detail.tierReward')}
                 </Text>
               </View>

@@ -62,7 +62,7 @@ function Notice({ notice }: { notice: ContestNoticeRecord }) {
   const { c } = useContestColors()
   const isActive = isSanctionActive(notice)
   const contestName = pickText(notice.contest_name, i18n.language)
-  const text = { color: c.ink, fontSize: 14, lineHeight: 21 } as const
+  const text = { color: c.ink, fontSize: 14, fontWeight: '400', lineHeight: 21 } as const
   const bold = { ...text, fontWeight: '700' } as const
   const { case_status: status, decision, category } = notice
   return (
@@ -158,7 +158,7 @@ function Deadline({ at }: { at: string | null }) {
       : 'notice.deadlineExpired'
   return (
     <Titled title={t('notice.deadlineTitle')}>
-      <Text style={{ color: c.ink, fontSize: 14, lineHeight: 21 }}>
+      <Text style={{ color: c.ink, fontSize: 14, fontWeight: '400', lineHeight: 21 }}>
         {t(key, { at: timeOf(at) })}
       </Text>
     </Titled>

@@ -174,7 +174,7 @@ function ResultsFooter({ results, isGuest }: Pick<ResultsProps, 'results' | 'isG
           </Text>
           <Muted>{t('results.dqNote')}</Muted>
           {results.disqualified.map(({ category, count }) => (
-            <Text key={category} style={{ color: c.ink, fontSize: 12 }}>
+            <Text key={category} style={{ color: c.ink, fontSize: 12, fontWeight: '400' }}>
               {t('results.dqLine', { category: t(`notice.category.${category}`), count })}
             </Text>
           ))}

@@ -64,7 +64,7 @@ export function FilterPills<Key extends string>({ items, value, onChange }: Tabs
               },
             ]}
           >
-            <Text style={{ color: c.ink, fontSize: 12 }}>{label}</Text>
+            <Text style={{ color: c.ink, fontSize: 12, fontWeight: '400' }}>{label}</Text>
           </Pressable>
         )
       })}

@@ -74,7 +74,7 @@ const EYEBROW = {
   letterSpacing: 1.4,
   textTransform: 'uppercase',
 } as const
-const SMALL = { fontSize: 12, lineHeight: 19 } as const
+const SMALL = { fontSize: 12, fontWeight: '400', lineHeight: 19 } as const
 const SECTION = {
   flexDirection: 'row',
   flexWrap: 'wrap',

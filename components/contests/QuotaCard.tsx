@@ -39,7 +39,7 @@ export function QuotaCard({ votes, onMine }: QuotaCardProps) {
           </Text>
           {!isClosed && <Muted>{t('detail.quotaRule')}</Muted>}
         </View>
-        <Text style={{ color: c.ink, fontSize: 12 }}>
+        <Text style={{ color: c.ink, fontSize: 12, fontWeight: '400' }}>
           {t('detail.quotaRemaining', { count: remaining })}
         </Text>
       </View>

@@ -52,7 +52,7 @@ export function ResultTile({ row, width, showsAward }: ResultTileProps) {
         >
           {rank}
         </Text>
-        <Text style={{ color: c.ink, fontSize: 12 }}>
+        <Text style={{ color: c.ink, fontSize: 12, fontWeight: '400' }}>
           {t('results.votes', { count: row.votes })}
         </Text>
       </View>
@@ -82,7 +82,7 @@ export function ResultTile({ row, width, showsAward }: ResultTileProps) {
         </View>
       )}
       {row.awarded && title && (
-        <Text numberOfLines={1} style={{ color: c.honor, fontSize: 12 }}>
+        <Text numberOfLines={1} style={{ color: c.honor, fontSize: 12, fontWeight: '400' }}>
           {localizedText(title.name_i18n, title.name, i18n.language)}
         </Text>
       )}

@@ -1,9 +1,12 @@
 import { renderHook } from '@testing-library/react-native'
+import postcss from 'postcss'
 import type { PropsWithChildren } from 'react'
 import { StatusBar, useColorScheme } from 'react-native'
 import { SafeAreaProvider } from 'react-native-safe-area-context'
+import tailwind from 'tailwindcss'
 
 import { useInsets, useThemeColors } from '@/lib/core/theme'
+import config from '@/tailwind.config'
 
 test('colours follow the scheme', () => {
   const { result, rerender } = renderHook(useThemeColors)
@@ -26,4 +29,15 @@ test.each([
     </SafeAreaProvider>
   )
   expect(renderHook(useInsets, { wrapper }).result.current.top).toBe(expected)
+})
+
+test('text is regular unless another class makes it bold', async () => {
+  const content = [{ raw: 'font-display font-bold text-sm' }]
+  const { css } = await postcss([tailwind({ ...config, content })]).process(
+    '@tailwind utilities;',
+    {
+      from: undefined,
+    },
+  )
+  expect(css.match(/(?<=font-weight: )\d+/g)).toEqual(['400', '700', '700'])
 })
