@@ -81,9 +81,33 @@ export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
 }
 
 const CARDS_AHEAD = 4
+const MAX_DOWNLOADS = 8
+/** Decoded at this size, a picture takes next to no memory. The card decodes it again. */
+const TINY = { maxWidth: 64, maxHeight: 64 }
+
+/** The pictures that have been downloaded ahead of their cards, or are just being downloaded. */
+const ahead = new Set<string>()
+let downloads = 0
 
 /**
- * Returns a function that prefetches what the reader may look at next: the second pictures of the
+ * Downloads a picture to the disk cache. Not with `Image.prefetch`: if a download fails, that ends
+ * the app as soon as the phone is online again.
+ */
+async function downloadAhead(url: string): Promise<void> {
+  if (ahead.has(url) || downloads === MAX_DOWNLOADS) return
+  ahead.add(url)
+  downloads++
+  try {
+    const picture = await Image.loadAsync(url, TINY)
+    picture.release()
+  } catch {
+    ahead.delete(url)
+  }
+  downloads--
+}
+
+/**
+ * Returns a function that downloads what the reader may look at next: the second pictures of the
  * cards in view, and the first pictures of the cards below.
  */
 export function usePrefetchPictures(posts: readonly PostRecord[]) {
@@ -95,7 +119,6 @@ export function usePrefetchPictures(posts: readonly PostRecord[]) {
       ...inView.flatMap(({ item }) => item?.post_images[1] ?? []),
       ...following.flatMap(({ post_images: [first] }) => first ?? []),
     ].map(({ storage_path }) => publicUrl('post-images', storage_path))
-    // Only to the disk cache: the card decodes the picture later, at the size at which it shows it.
-    if (pictures.length) void Image.prefetch(pictures, 'disk')
+    for (const url of pictures) void downloadAhead(url)
   }
 }
