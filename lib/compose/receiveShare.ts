@@ -33,8 +33,11 @@ type SharedPhoto = ShareHandoffValue['images'][number]
  */
 async function takePhoto(address: string): Promise<SharedPhoto | null> {
   try {
+    const original = new File(address)
     const copy = new File(Paths.cache, `shared_${randomUUID()}.jpg`)
-    await new File(address).copy(copy)
+    await original.copy(copy)
+    // Some apps hand the photo over through a pipe. Expo copies nothing of it, and reports success.
+    if (copy.size === 0) copy.write(await original.bytes())
     const size = await withTimeout(measureImage(copy.uri), MEASURE_TIMEOUT_MS, () => null)
     return isValidSize(size) ? { uri: copy.uri, ...size, assetId: address } : null
   } catch {
