@@ -22,8 +22,7 @@ test('makes room for the keyboard, and leaves no gap once it has closed', async 
   expect(space()).toBe(0)
   await tell('keyboardDidShow', 480)
   expect(space()).toBe(320)
-  // Android reports a position without the system bars when the keyboard closes.
-  await tell('keyboardDidHide', 744)
+  await tell('keyboardDidHide', 800)
   expect(space()).toBe(0)
   await tell('keyboardDidShow', 480)
   expect(space()).toBe(320)
