@@ -36,7 +36,7 @@ await Promise.all([
       'expo',
       ['export', '--platform', 'android', '--output-dir', join(scratch, 'android')],
     ],
-    ['Android project', 'node', ['dev/androidProject.mjs']],
+    ['Android project', 'node', ['dev/android/check.mjs']],
   ),
   sequence(['Tests', jest('jest.config.js', '--maxWorkers=4')], ['Browser tests', browserTests]),
 ])

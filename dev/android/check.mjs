@@ -16,7 +16,7 @@ import { join } from 'node:path'
 
 import plugins from 'expo/config-plugins.js'
 
-import { root } from './packages.mjs'
+import { root } from '../packages.mjs'
 
 const { Manifest } = plugins.AndroidConfig
 const copy = mkdtempSync(join(tmpdir(), 'tandrelix-android-'))
