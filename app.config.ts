@@ -63,6 +63,7 @@ const config: ExpoConfig = {
     './dev/android/optionalCamera.js',
     './dev/android/buildMemory.js',
     './dev/android/textWidth.js',
+    './dev/android/photoPicker.js',
   ],
   experiments: { typedRoutes: true, reactCompiler: true },
   extra: {

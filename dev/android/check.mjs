@@ -89,6 +89,9 @@ assert.match(
   /fun onCreate\([^}]*setIntent\(Intent\(Intent\.ACTION_MAIN\)\)[^}]*super\.onCreate/,
 )
 
+// After a change of the phone's font size, the new activity must get a photo picker, too.
+assert.match(activity, /fun onDestroy\([^}]*onHostDestroy\(this\)/)
+
 // Without this, Android 15 and later would cut off the last word of some texts.
 const theme = /<style name="AppTheme"[^]*?<\/style>/.exec(
   generated('src/main/res/values/styles.xml'),
