@@ -64,6 +64,7 @@ const config: ExpoConfig = {
     './dev/android/buildMemory.js',
     './dev/android/textWidth.js',
     './dev/android/photoPicker.js',
+    './dev/android/splashScreen.js',
   ],
   experiments: { typedRoutes: true, reactCompiler: true },
   extra: {

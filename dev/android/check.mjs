@@ -92,6 +92,9 @@ assert.match(
 // After a change of the phone's font size, the new activity must get a photo picker, too.
 assert.match(activity, /fun onDestroy\([^}]*onHostDestroy\(this\)/)
 
+// On Android 12 and 13, Expo's fade-out could leave the splash screen over the app.
+assert.match(activity, /super\.onCreate\([^}]*splashScreen\.clearOnExitAnimationListener\(\)/)
+
 // Without this, Android 15 and later would cut off the last word of some texts.
 const theme = /<style name="AppTheme"[^]*?<\/style>/.exec(
   generated('src/main/res/values/styles.xml'),
