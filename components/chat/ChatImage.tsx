@@ -72,7 +72,14 @@ export function PinnedImage({ message }: Pick<ChatImageProps, 'message'>) {
       className="items-center justify-center overflow-hidden rounded-xl border border-line"
     >
       {source ? (
-        <Image source={source} contentFit="cover" transition={100} style={FILL} />
+        <Image
+          source={source}
+          // In the list, another message's photo must not show while this one loads.
+          recyclingKey={message.image_path}
+          contentFit="cover"
+          transition={100}
+          style={FILL}
+        />
       ) : isFailed ? (
         <Text className="p-2 text-center text-xs text-muted">{t('pins.imageLoadFailed')}</Text>
       ) : (
