@@ -90,8 +90,8 @@ const ahead = new Set<string>()
 let downloads = 0
 
 /**
- * Downloads a picture to the disk cache. Not with `Image.prefetch`: if a download fails, that ends
- * the app as soon as the phone is online again.
+ * Downloads a picture to the disk cache. Not with `Image.prefetch`, which also decodes it at full
+ * size.
  */
 async function downloadAhead(url: string): Promise<void> {
   if (ahead.has(url) || downloads === MAX_DOWNLOADS) return
