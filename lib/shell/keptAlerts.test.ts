@@ -84,13 +84,24 @@ test('the same failure of several requests has to be read only once', async () =
   await accept()
 })
 
+async function become(state: AppStateStatus) {
+  AppState.currentState = state
+  jest.mocked(AppState.addEventListener).mock.calls.forEach(([, tell]) => tell(state))
+  await settle()
+}
+
+test('an alert that the phone closes in the background comes back', async () => {
+  ask('Delete?')
+  await settle()
+  await become('background')
+  await close('dismissed')
+  await become('active')
+  expect(answers).toEqual([])
+  await accept()
+  expect(answers).toEqual(['Delete? yes'])
+})
+
 test('alerts that are raised in the background show on return', async () => {
-  const listen = jest.spyOn(AppState, 'addEventListener')
-  const become = async (state: AppStateStatus) => {
-    AppState.currentState = state
-    listen.mock.calls.forEach(([, tell]) => tell(state))
-    await settle()
-  }
   await become('background')
   Alert.alert('Photo not sent')
   Alert.alert('Not saved')

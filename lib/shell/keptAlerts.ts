@@ -1,6 +1,6 @@
 import { Alert } from 'react-native'
 
-import { whenAppIsInFront } from '@/lib/core/screens/foreground'
+import { isAppInFront, whenAppIsInFront } from '@/lib/core/screens/foreground'
 import { endAlertTap, isStillTapping } from '@/lib/core/screens/tapOnce'
 
 interface OpenAlert {
@@ -43,8 +43,10 @@ export function keepAlerts(): void {
       onPress: () => end(onPress),
     }))
     function onDismiss() {
-      if (alert === open.at(-1)) end(options?.onDismiss)
-      else alert.isReplaced = true
+      if (alert !== open.at(-1)) alert.isReplaced = true
+      else if (isAppInFront()) end(options?.onDismiss)
+      // Android has recreated the activity, for instance after the font size was changed.
+      else alert.show()
     }
     const notice = buttons ? null : `${title}\n${message}`
     const alert: OpenAlert = {
