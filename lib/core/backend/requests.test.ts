@@ -59,6 +59,14 @@ test('a request that is repeated right after a timeout gets a shorter one', asyn
   expect(later.isOver()).toBe(false)
 })
 
+test('a sign-out gets a shorter timeout, since the member waits for it', async () => {
+  const signOut = failureOf(
+    fetchWithTimeout('https://backend/auth/v1/logout?scope=local', { method: 'POST' }),
+  )
+  jest.advanceTimersByTime(10_000)
+  expect(await signOut).toMatchObject({ message: 'Network request timed out' })
+})
+
 test('uploads get a longer timeout, and the caller can still abort them', async () => {
   const caller = new AbortController()
   const upload = failureOf(

@@ -5,10 +5,11 @@ import { startTimeoutInFront } from '@/lib/core/screens/foreground'
 const LIMIT_MS = 30_000
 const UPLOAD_LIMIT_MS = 120_000
 /**
- * The timeout of a request that is repeated right after a timeout. If the first one was stuck on a
- * dead connection, the second opens a new one and gets its response soon or not at all.
+ * The timeout of a sign-out, during which members wait, and of a request that is repeated right
+ * after a timeout. If the first one was stuck on a dead connection, the second opens a new one and
+ * gets its response soon or not at all.
  */
-const REPETITION_LIMIT_MS = 10_000
+const SHORT_LIMIT_MS = 10_000
 const AT_ONCE_MS = 1000
 const UNREACHED = [502, 503, 504]
 
@@ -31,7 +32,8 @@ function limitOf(call: Call) {
   const isRepetition =
     !!lastLate && Date.now() - lastLate.at < AT_ONCE_MS && isSameCall(lastLate.call, call)
   if (isRepetition) lastLate = undefined
-  return isRepetition ? REPETITION_LIMIT_MS : LIMIT_MS
+  const isSignOut = String(call[0]).includes('/auth/v1/logout')
+  return isRepetition || isSignOut ? SHORT_LIMIT_MS : LIMIT_MS
 }
 
 /**
