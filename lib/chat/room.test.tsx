@@ -16,7 +16,7 @@ import { confirmRecall, useStoreEdit } from '@/lib/chat/messageActions'
 import { appendMessage, messagesQuery, refreshMessages } from '@/lib/chat/messageList'
 import { fetchMessage } from '@/lib/chat/messages'
 import { useReadMarker } from '@/lib/chat/readMarker'
-import { useRoom } from '@/lib/chat/room'
+import { conversationKey, useRoom } from '@/lib/chat/room'
 import { changeText, editBegun, openText, roomText, typed } from '@/lib/chat/roomText'
 import { sendText, useConfirmSentText, useSendPhoto } from '@/lib/chat/sending'
 import { formSender } from '@/lib/core/forms/formSender'
@@ -121,6 +121,20 @@ test('an open room shows new, edited and recalled messages, also those it missed
   expect(mika.client.getChannels()).toEqual([])
   expect(heard).not.toHaveBeenCalled()
   await Promise.all([mika, nosy].map(({ client }) => client.removeAllChannels()))
+})
+
+test('a room whose members could not be read names them once its messages arrive', async () => {
+  failRequests(['/rest/v1/conversations', 'request'])
+  const { result, rerender, unmount } = renderHook(
+    (writerId: string | undefined) => useRoom(room, writerId),
+    { wrapper: QueryWrapper, initialProps: undefined },
+  )
+  const key = [...conversationKey(room), mika.id]
+  await waitFor(() => expect(queryClient.getQueryState(key)?.status).toBe('error'))
+  reconnect()
+  rerender(haru.id)
+  await waitFor(() => expect(result.current.senderOf(haru.id).profile).toBeTruthy())
+  unmount()
 })
 
 test('a text counts as sent even if its response is lost, and so does its edit', async () => {

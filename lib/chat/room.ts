@@ -53,8 +53,8 @@ export function useRoom(conversationId: string, writerId: string | undefined) {
   const other = conversation?.conversation_members.find(({ user_id }) => user_id !== uid)?.profiles
   const isGroup = conversation?.type === 'group'
 
-  // Somebody who has joined since the last read: refetch to get the name.
-  const newcomerId = writerId && conversation && !members.has(writerId) ? writerId : undefined
+  // Somebody who has joined since the last read, or anybody if that failed: refetch to get the name.
+  const newcomerId = writerId && !members.has(writerId) ? writerId : undefined
   useEffect(() => {
     if (newcomerId) void refetch()
   }, [newcomerId, refetch])
