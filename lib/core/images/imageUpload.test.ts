@@ -1,6 +1,8 @@
 import { ImageManipulator } from 'expo-image-manipulator'
 import { Image } from 'react-native'
 
+import { isUnsent, unsentError } from '@/lib/core/backend/refusals'
+import { isTransientError } from '@/lib/core/backend/transient'
 import {
   assertWithinMegapixels,
   compressAndUpload,
@@ -148,6 +150,11 @@ test('failures say what went wrong, and nothing is stored', async () => {
   const refusal = { message: 'The resource already exists' }
   mockUpload.mockResolvedValue({ error: refusal })
   await expect(compressAndUpload('file:///photo', to('avatars'))).rejects.toBe(refusal)
+
+  // The client wraps a network error in one of its own.
+  mockUpload.mockResolvedValue({ error: { message: 'Lost', originalError: unsentError() } })
+  const lost = await compressAndUpload('file:///photo', to('avatars')).catch((error) => error)
+  expect([isTransientError(lost), isUnsent(lost)]).toEqual([true, true])
 })
 
 test('a post photo gets a thumbnail, made from the smaller picture', async () => {
