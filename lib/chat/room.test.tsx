@@ -7,7 +7,14 @@ import { useState } from 'react'
 import { Alert } from 'react-native'
 
 import { START_TIMEOUT, startBackend, type TestBackend } from '@/dev/testing/backend'
-import { dropResponses, failRequests, QueryWrapper, reconnect, signIn } from '@/dev/testing/phone'
+import {
+  dropResponses,
+  failRequests,
+  holdResponse,
+  QueryWrapper,
+  reconnect,
+  signIn,
+} from '@/dev/testing/phone'
 import { changeMembership } from '@/lib/chat/groups'
 import { GROUP, useAddMembers } from '@/lib/chat/inviting'
 import { useAnswerInvite, useGroupInvites, useJoinGroup, usePublicGroups } from '@/lib/chat/joining'
@@ -133,6 +140,15 @@ test('a room whose members could not be read names them once its messages arrive
   await waitFor(() => expect(queryClient.getQueryState(key)?.status).toBe('error'))
   reconnect()
   rerender(haru.id)
+  await waitFor(() => expect(result.current.senderOf(haru.id).profile).toBeTruthy())
+  unmount()
+})
+
+test('a room whose members could not be read although its messages were there names them', async () => {
+  queryClient.removeQueries({ queryKey: conversationKey(room) })
+  const lose = holdResponse('/rest/v1/conversations')
+  const { result, unmount } = render(() => useRoom(room, haru.id))
+  act(lose)
   await waitFor(() => expect(result.current.senderOf(haru.id).profile).toBeTruthy())
   unmount()
 })

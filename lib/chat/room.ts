@@ -54,7 +54,9 @@ export function useRoom(conversationId: string, writerId: string | undefined) {
   const isGroup = conversation?.type === 'group'
 
   // Somebody who has joined since the last read, or anybody if that failed: refetch to get the name.
-  const newcomerId = writerId && !members.has(writerId) ? writerId : undefined
+  // Not during the first read: a refetch would only wait for the same response.
+  const isNewcomer = query.isFetchedAfterMount && !!writerId && !members.has(writerId)
+  const newcomerId = isNewcomer ? writerId : undefined
   useEffect(() => {
     if (newcomerId) void refetch()
   }, [newcomerId, refetch])
