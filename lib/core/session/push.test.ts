@@ -305,6 +305,18 @@ test('a sign-out with a slow response does not fail before it happens', async ()
   await signedOut
 })
 
+test('a second tap joins the sign-out that is running', async () => {
+  const { signOutAndUnregisterPushToken } = startApp()
+  const answer = held(mockBackend.signOut, { error: null })
+  const taps = [signOutAndUnregisterPushToken(), signOutAndUnregisterPushToken()]
+  await settle()
+  answer()
+  await Promise.all(taps)
+  expect(mockBackend.signOut).toHaveBeenCalledTimes(1)
+  await signOutAndUnregisterPushToken()
+  expect(mockBackend.signOut).toHaveBeenCalledTimes(2)
+})
+
 test('a sign-out whose response was lost is tried once more', async () => {
   mockBackend.signOut.mockResolvedValueOnce({ error: new AuthRetryableFetchError('lost', 0) })
   await startApp().signOutAndUnregisterPushToken()
