@@ -53,13 +53,13 @@ export function useRoom(conversationId: string, writerId: string | undefined) {
   const other = conversation?.conversation_members.find(({ user_id }) => user_id !== uid)?.profiles
   const isGroup = conversation?.type === 'group'
 
-  // Somebody who has joined since the last read, or anybody if that failed: refetch to get the name.
-  // Not during the first read: a refetch would only wait for the same response.
-  const isNewcomer = query.isFetchedAfterMount && !!writerId && !members.has(writerId)
-  const newcomerId = isNewcomer ? writerId : undefined
+  // The writer has joined since the last read, or that read has failed: refetch to get the name. Not
+  // during the first read, since a refetch would only wait for the same response.
+  const isUnknown = query.isFetchedAfterMount && !!writerId && !members.has(writerId)
+  const unknownWriterId = isUnknown ? writerId : undefined
   useEffect(() => {
-    if (newcomerId) void refetch()
-  }, [newcomerId, refetch])
+    if (unknownWriterId) void refetch()
+  }, [unknownWriterId, refetch])
   return {
     uid,
     isGroup,
