@@ -130,7 +130,21 @@ test('an open room shows new, edited and recalled messages, also those it missed
   await Promise.all([mika, nosy].map(({ client }) => client.removeAllChannels()))
 })
 
-test('a room refetches its members if the first read failed', async () => {
+test('a room whose members could not be read names them once its messages arrive', async () => {
+  failRequests(['/rest/v1/conversations', 'request'])
+  const { result, rerender, unmount } = renderHook(
+    (writerId: string | undefined) => useRoom(room, writerId),
+    { wrapper: QueryWrapper, initialProps: undefined },
+  )
+  const key = [...conversationKey(room), mika.id]
+  await waitFor(() => expect(queryClient.getQueryState(key)?.status).toBe('error'))
+  reconnect()
+  rerender(haru.id)
+  await waitFor(() => expect(result.current.senderOf(haru.id).profile).toBeTruthy())
+  unmount()
+})
+
+test('a room whose members could not be read although its messages were there names them', async () => {
   queryClient.removeQueries({ queryKey: conversationKey(room) })
   const lose = holdResponse('/rest/v1/conversations')
   const { result, unmount } = render(() => useRoom(room, haru.id))
