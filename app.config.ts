@@ -65,6 +65,7 @@ const config: ExpoConfig = {
     './dev/android/textWidth.js',
     './dev/android/photoPicker.js',
     './dev/android/splashScreen.js',
+    './dev/android/photoFormats.js',
   ],
   experiments: { typedRoutes: true, reactCompiler: true },
   extra: {
