@@ -229,13 +229,13 @@ function AddBar({
           {t('item.notifyOtherVersions')}
         </ConsentCheckbox>
       )}
-      <View className="flex-row gap-3">
+      <View className="flex-row flex-wrap gap-3">
         <Button
           label={t('item.wishlist')}
           disabled={isLocked('wanted')}
           loading={adding === 'wanted'}
           onPress={() => onAdd('wanted')}
-          className="shrink grow"
+          className="grow"
         />
         <Button
           variant="secondary"
@@ -243,7 +243,7 @@ function AddBar({
           disabled={isLocked('owned')}
           loading={adding === 'owned'}
           onPress={() => onAdd('owned')}
-          className="shrink grow"
+          className="grow"
         />
       </View>
     </View>

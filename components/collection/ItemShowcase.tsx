@@ -49,11 +49,11 @@ export function ItemShowcase({ versions, onSwitch }: ItemShowcaseProps) {
         const title = !isCurrent ? label : label ? t('showcaseOfVersion', { label }) : t('showcase')
         return (
           <View key={id} className="gap-1">
-            <View className="min-h-11 flex-row items-center justify-between gap-3">
+            <View className="min-h-11 flex-row flex-wrap items-center justify-between gap-x-3">
               <Text
                 accessibilityRole="header"
                 numberOfLines={1}
-                className="min-w-0 flex-1 text-lg font-bold text-ink"
+                className="min-w-24 flex-1 text-lg font-bold text-ink"
               >
                 {title}
               </Text>

@@ -49,12 +49,12 @@ export function LeaderboardStrip() {
 
   return (
     <View className="pb-3">
-      <View className="flex-row items-center px-4">
+      <View className="flex-row flex-wrap items-center px-4">
         <Pressable
           accessibilityRole="button"
           accessibilityHint={t('strip.boards')}
           onPress={() => router.push('/leaderboard')}
-          className="min-h-11 min-w-0 flex-1 flex-row items-center gap-1 active:opacity-60"
+          className="min-h-11 min-w-24 flex-1 flex-row items-center gap-1 active:opacity-60"
         >
           <Text numberOfLines={1} className="shrink text-base font-bold text-ink">
             {t('title')}

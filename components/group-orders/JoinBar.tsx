@@ -31,8 +31,8 @@ export function JoinedBar({ count, amount, isCancelling, onChange, onCancel }: J
           components={{ qty: EMPHASIS, amt: EMPHASIS }}
         />
       </CentredText>
-      <View className="flex-row gap-3">
-        <Button className="flex-1" label={t('detail.bar.editQty')} onPress={onChange} />
+      <View className="flex-row flex-wrap justify-center gap-x-3">
+        <Button className="grow" label={t('detail.bar.editQty')} onPress={onChange} />
         <Button
           variant="dangerGhost"
           label={t(isCancelling ? 'detail.cancel.pending' : 'detail.cancel.action')}

@@ -91,7 +91,7 @@ function DealRow({ deal, role }: { deal: DealRecord; role: DealRole }) {
       title={titleOf(deal.listings)}
       onPress={() => push({ pathname: '/deals/[id]', params: { id: deal.id } })}
     >
-      <View className="flex-row items-center gap-2">
+      <View className="flex-row flex-wrap items-center gap-x-2">
         {price !== undefined && (
           <Text className="text-base text-ink font-display-medium">{ntd(price)}</Text>
         )}

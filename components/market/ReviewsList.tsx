@@ -70,7 +70,7 @@ function Review({ review }: { review: ReviewRecord }) {
           reviewer ? () => push({ pathname: '/user/[id]', params: { id: reviewer.id } }) : undefined
         }
       >
-        <View className="flex-row items-center gap-2">
+        <View className="flex-row flex-wrap items-center gap-x-2">
           <Stars n={review.rating} />
           <Text className="text-xs text-muted">{stamp(review.created_at, 'YYYY/MM/DD')}</Text>
         </View>
