@@ -37,17 +37,14 @@ export function PostSaleSection(props: PostSaleSectionProps) {
   }
   return (
     <View className="gap-2">
-      <View className="flex-row items-center gap-3 rounded-2xl bg-accent/10 p-4">
-        <View className="min-w-0 flex-1 gap-0.5">
+      <View className="flex-row flex-wrap items-center gap-3 rounded-2xl bg-accent/10 p-4">
+        {/* With `shrink`, Android would squeeze the price instead of moving the button below it. */}
+        <View className="grow gap-0.5">
           <Text className="text-xs font-semibold text-accent">{t('onSale')}</Text>
-          <View className="flex-row flex-wrap items-baseline gap-x-3">
-            <Text className="text-2xl text-ink font-display">
-              {post.sale_price === null ? t('priceNegotiable') : ntd(post.sale_price)}
-            </Text>
-            {post.sale_negotiable && (
-              <Text className="text-sm text-muted">{t('negotiableTag')}</Text>
-            )}
-          </View>
+          <Text className="text-2xl text-ink font-display">
+            {post.sale_price === null ? t('priceNegotiable') : ntd(post.sale_price)}
+          </Text>
+          {post.sale_negotiable && <Text className="text-sm text-muted">{t('negotiableTag')}</Text>}
         </View>
         {isAuthor ? (
           <Button variant="secondary" label={t('editPrice')} onPress={onEditSale} />
