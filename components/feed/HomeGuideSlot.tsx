@@ -26,7 +26,7 @@ function ChecklistSlot({
   const onLayout = useWhenSeen(headerVisible, () => markChecklistSeen())
   return (
     <View onLayout={onLayout}>
-      <GettingStartedCard onGoFollow={onGoFollow} />
+      <GettingStartedCard staysCompleted onGoFollow={onGoFollow} />
     </View>
   )
 }

@@ -25,10 +25,19 @@ export function useHomeGuide(isMemberReady: boolean, headerVisible: boolean) {
   useFocusEffect(endCardStayOnBlur)
 
   const info = sessionInfo(scope, snapshot)
-  const slot = decideHomeSlot(checklist, snapshot, scope, info)
+  const latestSlot = decideHomeSlot(checklist, snapshot, scope, info)
+  const latestVariant = latestSlot === 'discovery' ? cardVariant(snapshot.flags) : null
+  // What stands above the first post changes only near the top. Further down, the posts that somebody
+  // reads, or returns to, would move. Only a card that they close goes at once.
+  const [{ slot, variant }, setShown] = useState({ slot: latestSlot, variant: latestVariant })
+  const isLatest = slot === latestSlot && variant === latestVariant
+  const isClosed = slot === 'discovery' && snapshot.flags.cardDismissed
+  if ((headerVisible || isClosed) && !isLatest) {
+    setShown({ slot: latestSlot, variant: latestVariant })
+  }
   return {
     slot,
-    variant: slot === 'discovery' ? cardVariant(snapshot.flags) : null,
+    variant,
     showChipHint:
       slot !== 'discovery' &&
       checklist !== 'pending' &&
