@@ -45,6 +45,8 @@ export function ExploreGroups() {
         <CodeEntry />
       </View>
       <PagedList
+        // The key mounts a new list for other results, so that they start at the top.
+        key={term}
         query={groups}
         loading={<ListSkeleton />}
         failed={{ title: t('loadFailedTitle'), hint: t('loadFailedHint') }}

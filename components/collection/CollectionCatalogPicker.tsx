@@ -1,5 +1,5 @@
 import { Image } from 'expo-image'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FlatList, Keyboard, Pressable, Text, View } from 'react-native'
 
@@ -38,6 +38,7 @@ export function CollectionCatalogPicker({
   const { close, sheet } = useClosing(onClose)
   const [typed, setTyped] = useState('')
   const search = useCollectionCatalog(typed)
+  const list = useRef<FlatList<CatalogModel>>(null)
   const view = listView(search)
   const closeThen = (then: () => void) => {
     Keyboard.dismiss()
@@ -49,7 +50,11 @@ export function CollectionCatalogPicker({
         <SearchField
           placeholder={t('v2.catalogSearch')}
           value={typed}
-          onChangeText={setTyped}
+          onChangeText={(text) => {
+            setTyped(text)
+            // The next results replace these in the same list, and the best ones are on top.
+            list.current?.scrollToOffset({ offset: 0, animated: false })
+          }}
           returnKeyType="done"
         />
         <View className="flex-row flex-wrap justify-between">
@@ -74,6 +79,7 @@ export function CollectionCatalogPicker({
         <RetryLine text={t('v2.searchFailed')} onPress={() => void search.refetch()} />
       ) : (
         <FlatList
+          ref={list}
           data={search.data}
           keyExtractor={(model) => model.id}
           keyboardShouldPersistTaps="handled"

@@ -84,6 +84,8 @@ export function CategoryFilterModal({
           ))}
         </View>
         <ScrollView
+          // The key mounts a new view for other categories, so that they start at the top.
+          key={`${catRegion} ${catQuery}`}
           keyboardShouldPersistTaps="handled"
           keyboardDismissMode="on-drag"
           contentContainerStyle={{ paddingBottom: 16 }}
