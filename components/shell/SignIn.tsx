@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router'
 import { openAuthSessionAsync } from 'expo-web-browser'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Alert, View } from 'react-native'
+import { Alert, Keyboard, View } from 'react-native'
 
 import { BrandWordmark } from '@/components/core/BrandWordmark'
 import { CentredText } from '@/components/core/CentredText'
@@ -123,9 +123,11 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
             code={code}
             onChange={setCode}
             busy={!!busy}
-            onSubmit={() =>
+            onSubmit={() => {
+              // The next page may ask for a code too, and makes room only for a keyboard that opens.
+              Keyboard.dismiss()
               void verifyEmailCode({ email, code }, context(), () => void clearOtpCooldown())
-            }
+            }}
             onChangeEmail={() => setStep('email')}
           />
         )}
