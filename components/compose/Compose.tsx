@@ -91,6 +91,7 @@ export function Compose() {
           <CaptionField
             suggestsMembers
             labels={labels}
+            scrollableRef={page}
             placeholder={t('caption.placeholder')}
             disabled={isPublishing}
           />

@@ -74,6 +74,7 @@ function EditForm({ post }: { post: EditedPost }) {
       <VideoLinks media={media} disabled={busy} />
       <CaptionField
         labels={labels}
+        scrollableRef={page}
         label={t('edit.captionLabel')}
         placeholder={t('edit.captionPlaceholder')}
         disabled={busy}
