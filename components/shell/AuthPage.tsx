@@ -6,28 +6,26 @@ import { CentredText } from '@/components/core/CentredText'
 import { Icon, type IconName } from '@/components/core/Icon'
 import { useInsets } from '@/lib/core/theme'
 
-/** A full-screen page of the sign-in flow, with padding for the system's bars. */
+/** A full-screen page of the sign-in flow, clear of the system's bars and of the keyboard. */
 export function AuthPage({ children }: PropsWithChildren) {
   const { top, bottom } = useInsets()
   return (
     <View className="flex-1 bg-paper" style={{ paddingTop: top, paddingBottom: bottom }}>
-      {children}
+      <AboveKeyboard>{children}</AboveKeyboard>
     </View>
   )
 }
 
-/** A centred form that scrolls when it doesn't fit, and stays above the keyboard. */
+/** A centred form that scrolls when it doesn't fit. */
 export function AuthForm({ children }: PropsWithChildren) {
   return (
-    <AboveKeyboard>
-      <ScrollView
-        keyboardShouldPersistTaps="handled"
-        keyboardDismissMode="on-drag"
-        contentContainerClassName="grow items-center justify-center px-6 py-8"
-      >
-        <View className="w-full max-w-[440px]">{children}</View>
-      </ScrollView>
-    </AboveKeyboard>
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      keyboardDismissMode="on-drag"
+      contentContainerClassName="grow items-center justify-center px-6 py-8"
+    >
+      <View className="w-full max-w-[440px]">{children}</View>
+    </ScrollView>
   )
 }
 

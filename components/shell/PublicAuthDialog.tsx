@@ -1,8 +1,9 @@
 import { useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Modal, Pressable, useWindowDimensions, View } from 'react-native'
+import { Modal, Pressable, View } from 'react-native'
 
+import { AboveKeyboard } from '@/components/core/AboveKeyboard'
 import { IconButton } from '@/components/core/IconButton'
 import { SignIn } from '@/components/shell/SignIn'
 import { endTap } from '@/lib/core/screens/tapOnce'
@@ -16,7 +17,6 @@ const MAX_HEIGHT = 760
 export function PublicAuthDialog() {
   const router = useRouter()
   const { t } = useTranslation('auth')
-  const { height } = useWindowDimensions()
   const { intent, close, handoff } = usePublicAuthDialogStore()
   const { session, loading, profile, mfaRequired } = useSessionStore()
   useEffect(endTap, [intent])
@@ -37,7 +37,9 @@ export function PublicAuthDialog() {
       animationType="fade"
       onRequestClose={close}
     >
-      <View className="flex-1 items-center justify-center px-4">
+      <AboveKeyboard
+        style={{ alignItems: 'center', justifyContent: 'center', paddingHorizontal: 16 }}
+      >
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={t('browse.start')}
@@ -46,7 +48,7 @@ export function PublicAuthDialog() {
         />
         <View
           accessibilityViewIsModal
-          style={{ width: '100%', maxWidth: 480, height: Math.min(height * 0.9, MAX_HEIGHT) }}
+          style={{ width: '100%', maxWidth: 480, height: '90%', maxHeight: MAX_HEIGHT }}
           className="overflow-hidden rounded-3xl bg-paper"
         >
           <View className="items-end px-2 pt-2">
@@ -59,7 +61,7 @@ export function PublicAuthDialog() {
           </View>
           {intent && <SignIn contextHint={t(`actionHint.${intent.kind}`)} onBrowse={close} />}
         </View>
-      </View>
+      </AboveKeyboard>
     </Modal>
   )
 }
