@@ -67,7 +67,7 @@ export function Page({
             )}
             {bar && (
               <View
-                className="border-t border-line bg-surface px-4 pt-3"
+                className="shrink border-t border-line bg-surface px-4 pt-3"
                 style={{ paddingBottom: inset + 12 }}
               >
                 {bar}
