@@ -1,12 +1,16 @@
 import { Modal, View, type GestureResponderEvent, type ModalProps } from 'react-native'
 
+import { ScreenTop } from '@/lib/core/screens/screenTop'
+
 /**
  * A window over the whole screen. React Native also offers the drags in it to the screen that it
  * belongs to, which would take one from the left edge for a swipe back.
  */
 export const ModalWindow = (modal: ModalProps) => (
   <View style={{ position: 'absolute' }} onMoveShouldSetResponder={keepDrag}>
-    <Modal statusBarTranslucent navigationBarTranslucent {...modal} />
+    <ScreenTop value={0}>
+      <Modal statusBarTranslucent navigationBarTranslucent {...modal} />
+    </ScreenTop>
   </View>
 )
 

@@ -2,6 +2,7 @@ import type { PropsWithChildren } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
 
+import { ScreenTop } from '@/lib/core/screens/screenTop'
 import { useInsets } from '@/lib/core/theme'
 import { useIsOffline } from '@/lib/shell/connectivity'
 
@@ -21,9 +22,10 @@ export function OfflineBanner({ revalidating, children }: OfflineBannerProps) {
   const { top } = useInsets()
   const isOffline = useIsOffline()
   const isShown = isOffline || revalidating
+  const room = isShown ? HEIGHT : 0
   return (
-    <View className="flex-1 bg-surface" style={{ paddingTop: isShown ? HEIGHT : 0 }}>
-      {children}
+    <View className="flex-1 bg-surface" style={{ paddingTop: room }}>
+      <ScreenTop value={room}>{children}</ScreenTop>
       {isShown && (
         <View
           accessibilityRole="alert"
