@@ -39,9 +39,11 @@ export function Discover() {
   const column = useDesktopColumn()
   const scrollStyle = useDesktopScroll()
 
-  // New results start at the top of their list, where the controls must be visible.
+  // With this key, other results get a new list, which starts at the top. There, the controls must be
+  // visible.
+  const resultsKey = [mode, searchTerm, sort, cat, scale].join()
   const showControls = useEffectEvent(header.show)
-  useEffect(() => showControls(), [mode, searchTerm, sort, cat, scale])
+  useEffect(() => showControls(), [resultsKey])
 
   const isContests = mode === 'contests'
   const ground = isContests && { backgroundColor: c.bg }
@@ -68,12 +70,19 @@ export function Discover() {
           progressViewOffset={header.topH}
         />
       )}
-      {mode === 'users' && <MemberResults header={header} searchTerm={searchTerm} {...results} />}
+      {mode === 'users' && (
+        <MemberResults key={resultsKey} header={header} searchTerm={searchTerm} {...results} />
+      )}
       {mode === 'catalog' && (
-        <CatalogResults header={header} onSubmitCatalog={discover.goSubmitCatalog} {...results} />
+        <CatalogResults
+          key={resultsKey}
+          header={header}
+          onSubmitCatalog={discover.goSubmitCatalog}
+          {...results}
+        />
       )}
       {(mode === 'posts' || mode === 'both') && (
-        <PostResults header={header} discover={discover} results={results} />
+        <PostResults key={resultsKey} header={header} discover={discover} results={results} />
       )}
     </View>
   )
