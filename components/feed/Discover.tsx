@@ -39,11 +39,9 @@ export function Discover() {
   const column = useDesktopColumn()
   const scrollStyle = useDesktopScroll()
 
-  // With this key, other results get a new list, which starts at the top. There, the controls must be
-  // visible.
-  const resultsKey = [mode, searchTerm, sort, cat, scale].join()
+  // New results start at the top of their list, where the controls must be visible.
   const showControls = useEffectEvent(header.show)
-  useEffect(() => showControls(), [resultsKey])
+  useEffect(() => showControls(), [mode, searchTerm, sort, cat, scale])
 
   const isContests = mode === 'contests'
   const ground = isContests && { backgroundColor: c.bg }
@@ -70,19 +68,20 @@ export function Discover() {
           progressViewOffset={header.topH}
         />
       )}
+      {/* The keys mount a new list for other results, so that they start at the top. */}
       {mode === 'users' && (
-        <MemberResults key={resultsKey} header={header} searchTerm={searchTerm} {...results} />
+        <MemberResults key={searchTerm} header={header} searchTerm={searchTerm} {...results} />
       )}
       {mode === 'catalog' && (
         <CatalogResults
-          key={resultsKey}
+          key={[searchTerm, cat, scale].join()}
           header={header}
           onSubmitCatalog={discover.goSubmitCatalog}
           {...results}
         />
       )}
       {(mode === 'posts' || mode === 'both') && (
-        <PostResults key={resultsKey} header={header} discover={discover} results={results} />
+        <PostResults header={header} discover={discover} results={results} />
       )}
     </View>
   )

@@ -24,7 +24,7 @@ interface PostResultsProps {
 export function PostResults({ header, discover, results }: PostResultsProps) {
   const { t } = useTranslation('discover')
   const { isMemberReady } = useGuestMode()
-  const { mode, searchTerm, cat } = discover
+  const { mode, searchTerm, sort, cat, scale } = discover
   const { postsQ, botTilesQ, salePostsQ } = results
 
   if (discover.pendingCategory) {
@@ -48,6 +48,8 @@ export function PostResults({ header, discover, results }: PostResultsProps) {
   const hasNews = shouldInterleaveBotTiles({ wantPosts: true, ...discover })
   return (
     <PostsGrid
+      // The key mounts a new list for other results, so that they start at the top.
+      key={[mode, searchTerm, sort, cat, scale].join()}
       under={header}
       query={postsQ}
       rows={gridTiles(postsQ.data?.pages ?? [], (hasNews && botTilesQ.data) || [])}
