@@ -1,5 +1,5 @@
 import type { Session } from '@supabase/supabase-js'
-import type { APIResponse, Locator, Page, Route } from 'playwright-core'
+import type { APIResponse, Page, Route } from 'playwright-core'
 
 import { settings } from '../lib/core/settings'
 import { closeBrowser, follow, openApp, PHONE, tab } from './app'
@@ -51,15 +51,6 @@ async function openTab(page: Page, name: string) {
   const earlier = (await likeButton(page).elementHandle())!
   await tab(page, name).click()
   await earlier.waitForElementState('hidden')
-}
-
-/** Returns the topmost button. The list reuses its rows, so their order in the DOM says nothing. */
-async function topmost(buttons: Locator): Promise<Locator> {
-  await buttons.first().waitFor()
-  const heights = await buttons.evaluateAll((all) =>
-    all.map((element) => element.getBoundingClientRect().top),
-  )
-  return buttons.nth(heights.indexOf(Math.min(...heights)))
 }
 
 /** Taps, waits until the backend has answered the write to `table`, and returns its HTTP method. */
@@ -115,27 +106,25 @@ test('a member pulls down for a new random order, which stays while another tab 
 })
 
 test('likes and saves are there on the next visit', async () => {
+  const { session } = await addMember('sunny')
+  const id = await addPost(session.user.id, 'Sunrise on the top shelf')
   const { page } = await openAppAs(mika)
-  // Other tests publish posts meanwhile, so both visits get the same response.
-  let latest: Promise<APIResponse> | undefined
-  await page.route('**/rpc/get_discover_sorted_posts_keyset', async (route) =>
-    route.fulfill({ response: await (latest ??= route.fetch()) }),
+  // Only this post is listed: other tests publish and delete posts meanwhile.
+  await page.route('**/rpc/get_discover_sorted_posts_keyset', (route) =>
+    route.fulfill({ json: [{ id }] }),
   )
   /** Taps like and save. Returns the HTTP methods: POST sets a mark, DELETE removes it. */
   const tapBoth = async () => {
     await openTab(page, 'Latest')
-    await likeButton(page).waitFor()
-    await waitForFirstOf(page, (await latest)!)
-    const like = await topmost(button(page, /^Like$/))
-    const save = await topmost(button(page, /^Save$/))
+    await page.getByText('Sunrise on the top shelf').waitFor()
     return [
-      await writeTo(page, 'post_likes', () => like.click()),
-      await writeTo(page, 'saved_posts', () => save.click()),
+      await writeTo(page, 'post_likes', () => likeButton(page).click()),
+      await writeTo(page, 'saved_posts', () => button(page, /^Save$/).click()),
     ]
   }
-  const first = await tapBoth()
+  expect(await tapBoth()).toEqual(['POST', 'POST'])
   await page.reload()
-  expect(await tapBoth()).toEqual(first.map((method) => (method === 'POST' ? 'DELETE' : 'POST')))
+  expect(await tapBoth()).toEqual(['DELETE', 'DELETE'])
 })
 
 test("another member's card opens its photos, likers, share sheet and report", async () => {

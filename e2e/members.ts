@@ -68,8 +68,15 @@ export async function addMember(name: string) {
   return member
 }
 
-/** Adds a post whose picture doesn't exist. It is too old to appear among the newest posts. */
-export async function addPost(author_id: string, caption: string, categories: string[] = []) {
+/**
+ * Adds a post whose picture doesn't exist, and returns its id. It is too old to appear among the
+ * newest posts.
+ */
+export async function addPost(
+  author_id: string,
+  caption: string,
+  categories: string[] = [],
+): Promise<string> {
   const { data: post } = await operator()
     .from('posts')
     .insert({ author_id, caption, categories, created_at: '2025-01-01T00:00:00Z' })
@@ -81,6 +88,7 @@ export async function addPost(author_id: string, caption: string, categories: st
     .from('post_images')
     .insert({ post_id: post.id, ...image })
     .throwOnError()
+  return post.id
 }
 
 /** Adds a listing without photos, and returns its id. */
