@@ -62,6 +62,7 @@ const config: ExpoConfig = {
     './dev/android/openingIntent.js',
     './dev/android/optionalCamera.js',
     './dev/android/buildMemory.js',
+    './dev/android/deadConnections.js',
     './dev/android/textWidth.js',
     './dev/android/photoPicker.js',
     './dev/android/splashScreen.js',

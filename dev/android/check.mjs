@@ -89,6 +89,11 @@ assert.match(
   /fun onCreate\([^}]*setIntent\(Intent\(Intent\.ACTION_MAIN\)\)[^}]*super\.onCreate/,
 )
 
+// After the phone was asleep, the app could wait for minutes on a connection that had died.
+const start = generated('src/main/java/com/tandrelix/app/MainApplication.kt')
+assert.match(start, /loadReactNative\(this\)\n[^]*\.pingInterval\(60, /)
+assert.match(activity, /fun onStart\([^}]*connections\.evictAll\(\)/)
+
 // After a change of the phone's font size, the new activity must get a photo picker, too.
 assert.match(activity, /fun onDestroy\([^}]*onHostDestroy\(this\)/)
 
