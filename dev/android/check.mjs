@@ -100,8 +100,11 @@ assert.match(activity, /fun onDestroy\([^}]*onHostDestroy\(this\)/)
 // On Android 12 and 13, Expo's fade-out could leave the splash screen over the app.
 assert.match(activity, /super\.onCreate\([^}]*splashScreen\.clearOnExitAnimationListener\(\)/)
 
-// A vector drawing among the photos could end the app.
-assert.match(activity, /super\.onCreate\([^]*\.append\([^)]* SVG::class\.java, NoDrawings\)/)
+// An animation or a drawing among the photos could end the app.
+assert.match(
+  activity,
+  /super\.onCreate\([^]*, NotAPhoto [^\n]*\n[^]* StreamBitmapDecoder\([^]*, NotAPhoto [^\n]*\n[^]* ByteBufferBitmapDecoder\(/,
+)
 
 // Without this, Android 15 and later would cut off the last word of some texts.
 const theme = /<style name="AppTheme"[^]*?<\/style>/.exec(
