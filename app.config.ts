@@ -67,6 +67,7 @@ const config: ExpoConfig = {
     './dev/android/photoPicker.js',
     './dev/android/splashScreen.js',
     './dev/android/photoFormats.js',
+    './dev/android/backupRules.js',
   ],
   experiments: { typedRoutes: true, reactCompiler: true },
   extra: {

@@ -1,5 +1,5 @@
 // Generates the Android project in a copy of the sources, and checks its permissions, hardware
-// needs, intent filters, MainActivity, theme, push settings and build memory.
+// needs, intent filters, MainActivity, theme, backup rules, push settings and build memory.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import {
@@ -111,6 +111,17 @@ const theme = /<style name="AppTheme"[^]*?<\/style>/.exec(
   generated('src/main/res/values/styles.xml'),
 )
 assert.match(theme[0], /"android:useBoundsForWidth"[^>]*>false</)
+
+// With Firebase's file from the old phone, a new one would get no push notifications. There are rules
+// for Android 11, for the cloud, and for copying from phone to phone.
+const { $: application } = Manifest.getMainApplicationOrThrow(manifest)
+const rules = ['android:fullBackupContent', 'android:dataExtractionRules'].map((name) =>
+  generated(`src/main/res/${application[name].replace('@', '')}.xml`),
+)
+assert.deepEqual(
+  rules.join('').match(/<include domain="file"[^>]*>/g),
+  Array(3).fill('<include domain="file" path="drafts" />'),
+)
 
 assert.equal(generated('google-services.json'), pushProject)
 assert.match(generated('build.gradle'), /apply plugin: 'com\.google\.gms\.google-services'/)
