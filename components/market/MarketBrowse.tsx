@@ -65,7 +65,14 @@ function Market({ tab }: { tab: string | undefined }) {
             action={<Button label={t('guest.signIn')} onPress={() => signInFor(active)} />}
           />
         ) : (
-          <Pane {...{ search, onSearch, cat, onCat, scale, onScale }} />
+          <Pane
+            search={search}
+            onSearch={onSearch}
+            cat={cat}
+            onCat={onCat}
+            scale={scale}
+            onScale={onScale}
+          />
         )}
       </View>
     </Page>

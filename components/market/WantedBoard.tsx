@@ -45,7 +45,10 @@ export function WantedBoard() {
               />
             </View>
             <MarketFilter
-              {...{ search, onSearch, cat, onCat }}
+              search={search}
+              onSearch={onSearch}
+              cat={cat}
+              onCat={onCat}
               placeholder={t('board.searchPlaceholder')}
             />
           </>

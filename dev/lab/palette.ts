@@ -36,8 +36,14 @@ function solidsOf(tool: string): Solid[] {
   const type: CabinetTypeId = tool
   const shelves = [...CABINET_TYPES[type].defaultShelves]
   return cabinetSolids({
-    ...{ id: '', type, wall: '', col: 0, row: 0, finish: 'oak' },
-    ...{ shelves, parts: [] },
+    id: '',
+    type,
+    wall: '',
+    col: 0,
+    row: 0,
+    finish: 'oak',
+    shelves,
+    parts: [],
   })
 }
 

@@ -91,8 +91,12 @@ function openingMeshes({ kind, x0, x1, y0, y1, mullion }: RoomOpening, curtain: 
           Array.from({ length: 5 }, (_, i) =>
             solid(
               {
-                ...{ x0: from + i * 0.052, x1: from + i * 0.052 + 0.06, y0: 0.05, y1: y1 + 0.12 },
-                ...{ z0: 0.14, z1: 0.2 },
+                x0: from + i * 0.052,
+                x1: from + i * 0.052 + 0.06,
+                y0: 0.05,
+                y1: y1 + 0.12,
+                z0: 0.14,
+                z1: 0.2,
               },
               curtain,
               'soft',
@@ -177,8 +181,12 @@ export function drawRoom(
           .map((patch) =>
             solid(
               {
-                ...{ x0: patch.x - patch.w / 2, x1: patch.x + patch.w / 2 },
-                ...{ y0: patch.y, y1: patch.y + patch.h, z0: 0, z1: 0.004 },
+                x0: patch.x - patch.w / 2,
+                x1: patch.x + patch.w / 2,
+                y0: patch.y,
+                y1: patch.y + patch.h,
+                z0: 0,
+                z1: 0.004,
               },
               paint(patch),
               'soft',
@@ -201,13 +209,13 @@ export function drawRoom(
       { ...post, x0: mezz.x0, x1: gap.x0, label: '' },
       { ...post, x0: gap.x1, x1: mezz.x1, label: '' },
       ...Array.from({ length: 9 }, (_, i) => ({
-        ...{
-          x0: ladder.x0,
-          x1: ladder.x1,
-          y0: (i * ladder.y1) / 9,
-          y1: (i * ladder.y1) / 9 + 0.03,
-        },
-        ...{ z0: ladder.z0, z1: ladder.z1, label: '' },
+        x0: ladder.x0,
+        x1: ladder.x1,
+        y0: (i * ladder.y1) / 9,
+        y1: (i * ladder.y1) / 9 + 0.03,
+        z0: ladder.z0,
+        z1: ladder.z1,
+        label: '',
       })),
     )
   }

@@ -113,7 +113,10 @@ export class Workspace {
     if (writable && unconfirmed) this.unconfirmed = { changeId: unconfirmed, payload: room }
     this.show(room, writable)
     this.send({
-      ...{ type: 'workspace_opened', requestId, writable, legacyAvailable: false },
+      type: 'workspace_opened',
+      requestId,
+      writable,
+      legacyAvailable: false,
       ...(this.unconfirmed && { draft: this.unconfirmed }),
       ...(!canLock && { readOnlyReason: 'locks_unavailable' }),
     })

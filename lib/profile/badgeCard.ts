@@ -145,20 +145,26 @@ function layOut(
 export function buildBadgeShareCardLayout(content: BadgeShareContent): TextBlockLayout[] {
   const { brand, heading, name: nameColor, desc, owner, url } = BADGE_SHARE_COLORS
   const name = layOut(content.badgeName, {
-    ...{ fontSize: 40, fontWeight: '800', color: nameColor },
-    ...{ y: 418, lineHeight: 50, maxLines: 2 },
+    fontSize: 40,
+    fontWeight: '800',
+    color: nameColor,
+    y: 418,
+    lineHeight: 50,
+    maxLines: 2,
   })
   return [
     layOut(content.brand, { fontSize: 30, fontWeight: '800', color: brand, y: 88 }),
     layOut(content.heading, { fontSize: 22, fontWeight: '700', color: heading, y: 128 }),
     name,
     layOut(content.description, {
-      ...{ fontSize: 24, fontWeight: '400', color: desc },
-      ...{ y: name.lines.length > 1 ? 518 : 468, lineHeight: 34, maxLines: 3 },
+      fontSize: 24,
+      fontWeight: '400',
+      color: desc,
+      y: name.lines.length > 1 ? 518 : 468,
+      lineHeight: 34,
+      maxLines: 3,
     }),
-    layOut(content.owner, {
-      ...{ fontSize: 24, fontWeight: '700', color: owner, y: 640, maxWidth: 560 },
-    }),
+    layOut(content.owner, { fontSize: 24, fontWeight: '700', color: owner, y: 640, maxWidth: 560 }),
     layOut(content.url, { fontSize: 20, fontWeight: '700', color: url, y: 676 }),
   ]
 }

@@ -1,19 +1,20 @@
 import { BADGE_GLYPH_PATHS, type BadgeGlyph } from '@/lib/profile/badgeGlyphs'
 
 /** The badges with a picture, and the tier that it shows; null if it is used for every tier. */
+// prettier-ignore
 export const BADGE_ARTWORK_TIERS = {
-  ...{ posts_1: 1, posts_10: 2, posts_50: 3, posts_200: 4 },
-  ...{ likes_50: 1, likes_500: 2, likes_5k: 3, likes_50k: 4 },
-  ...{ fans_10: 1, fans_100: 2, fans_1k: 3, fans_10k: 4 },
-  ...{ deals_1: 1, deals_10: 2, deals_50: 3, deals_200: 4 },
-  ...{ seller_b: 1, seller_s: 2, seller_g: 3, seller_d: 4 },
-  ...{ coll_5: 1, coll_30: 2, coll_100: 3, coll_500: 4 },
-  ...{ cat_1: 1, cat_10: 2, cat_50: 3, cat_200: 4 },
-  ...{ ten_30: 1, ten_180: 2, ten_365: 3, ten_1095: 4 },
-  ...{ go_1: 1, go_10: 2, go_50: 3 },
-  ...{ auc_1: 1, auc_10: 2, auc_50: 3 },
-  ...{ contest_001_rank_3: 1, contest_001_rank_2: 2, contest_001_rank_1: 3 },
-  ...{ founding_host: null, onboarding: null, early_adopter: null, night_owl: null },
+  posts_1: 1, posts_10: 2, posts_50: 3, posts_200: 4,
+  likes_50: 1, likes_500: 2, likes_5k: 3, likes_50k: 4,
+  fans_10: 1, fans_100: 2, fans_1k: 3, fans_10k: 4,
+  deals_1: 1, deals_10: 2, deals_50: 3, deals_200: 4,
+  seller_b: 1, seller_s: 2, seller_g: 3, seller_d: 4,
+  coll_5: 1, coll_30: 2, coll_100: 3, coll_500: 4,
+  cat_1: 1, cat_10: 2, cat_50: 3, cat_200: 4,
+  ten_30: 1, ten_180: 2, ten_365: 3, ten_1095: 4,
+  go_1: 1, go_10: 2, go_50: 3,
+  auc_1: 1, auc_10: 2, auc_50: 3,
+  contest_001_rank_3: 1, contest_001_rank_2: 2, contest_001_rank_1: 3,
+  founding_host: null, onboarding: null, early_adopter: null, night_owl: null,
   closed_beta: null,
 } as const
 

@@ -23,7 +23,7 @@ const PICTURES: CarouselMediaItem[] = ['a', 'b', 'c'].map((storage_path) => ({ s
 const onClose = jest.fn()
 
 const viewer = (initialIndex: number | null, images = PICTURES) => (
-  <FullscreenImageViewer {...{ images, initialIndex, onClose }} />
+  <FullscreenImageViewer images={images} initialIndex={initialIndex} onClose={onClose} />
 )
 const pager = () => screen.UNSAFE_getByProps({ pagingEnabled: true, horizontal: true })
 const settleAt = (page: number) => settlePager(width * page, { width, height }, 3)

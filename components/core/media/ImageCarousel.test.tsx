@@ -38,7 +38,14 @@ afterEach(() => jest.useRealTimers())
 test('the first tap on a sensitive post only reveals it', () => {
   const onPressImage = jest.fn()
   const onDoubleTap = jest.fn()
-  render(<ImageCarousel nsfw images={[image('a')]} {...{ onPressImage, onDoubleTap }} />)
+  render(
+    <ImageCarousel
+      nsfw
+      images={[image('a')]}
+      onPressImage={onPressImage}
+      onDoubleTap={onDoubleTap}
+    />,
+  )
   const tap = () => {
     fireGestureHandler(getByGestureTestId('tap-layer') as GestureType)
     act(() => jest.runAllTimers())

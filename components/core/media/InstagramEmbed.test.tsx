@@ -56,7 +56,9 @@ const reel = (videoId = 'C1', active = true) => (
     aspectRatio={1}
     blurred={false}
     isShort
-    {...{ videoId, active, onStatus }}
+    videoId={videoId}
+    active={active}
+    onStatus={onStatus}
   />
 )
 

@@ -86,11 +86,19 @@ test('the look of a room is the same after encoding and decoding', () => {
 
 const id = (kind: string, number: number) => `${kind}A${String(number).padStart(20, '0')}`
 const cabinet = (number: number, more: object = {}) => ({
-  ...{ id: id('c', number), type: 'cube', wall: 'back', col: number, shelves: [], parts: [] },
+  id: id('c', number),
+  type: 'cube',
+  wall: 'back',
+  col: number,
+  shelves: [],
+  parts: [],
   ...more,
 })
 const part = (number: number, more: object = {}) => ({
-  ...{ id: id('p', number), type: 'plate', x: 0.2, z: 0.2 },
+  id: id('p', number),
+  type: 'plate',
+  x: 0.2,
+  z: 0.2,
   ...more,
 })
 const holding = (...parts: object[]) => [cabinet(1, { parts })]

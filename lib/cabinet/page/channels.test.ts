@@ -36,7 +36,10 @@ test.each<[string, object, object]>([
   [
     'an opened workspace with an edit',
     {
-      ...{ type: 'workspace_opened', requestId, writable: true, legacyAvailable: false },
+      type: 'workspace_opened',
+      requestId,
+      writable: true,
+      legacyAvailable: false,
       draft: { changeId: requestId, payload },
     },
     { writable: true, draft: { changeId: requestId, payload } },
@@ -254,7 +257,10 @@ test('a page that embeds the designer talks to it over a single message port', (
   const data = { type: 'tandrelix.cabinet.ui.attach', v: 1, url: source.url }
   const offer = (changes: object) =>
     listeners.get('message')?.({
-      ...{ source: parent, origin: 'https://app.example', data, ports: [port] },
+      source: parent,
+      origin: 'https://app.example',
+      data,
+      ports: [port],
       ...changes,
     } as never)
   offer({ source: {} })

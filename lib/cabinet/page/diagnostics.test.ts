@@ -71,8 +71,12 @@ test('the probe reports on the page without flooding the app or breaking the pag
     {
       kind: 'probe',
       data: expect.objectContaining({
-        ...{ userAgent: 'Engine', webgl2: false, localStorage: false, storageEstimate: null },
-        ...{ photosCount: null, photosCountSkipped: true },
+        userAgent: 'Engine',
+        webgl2: false,
+        localStorage: false,
+        storageEstimate: null,
+        photosCount: null,
+        photosCountSkipped: true,
       }),
     },
   ])

@@ -79,7 +79,9 @@ export function labLogAfter(log: LabLog, event: LabViewEvent, t = Date.now()): L
     const { frames: lastFrames, maxGapMs: lastGap } = event.message
     const { samples = 0, worstGap = 0 } = log.pacing ?? {}
     next.pacing = {
-      ...{ samples: samples + 1, lastFrames, lastGap },
+      samples: samples + 1,
+      lastFrames,
+      lastGap,
       worstGap: Math.max(worstGap, lastGap),
     }
   }

@@ -134,7 +134,10 @@ function readReply(type: unknown, { requestId, ...fields }: Fields): CabinetSync
       return { type, requestId, ok, reason }
     case 'legacy_claimed':
       return {
-        ...{ type, requestId, ok, reason },
+        type,
+        requestId,
+        ok,
+        reason,
         payload: payload === undefined ? undefined : validateB1(payload),
       }
     default:

@@ -16,7 +16,9 @@ const tokens: string[] = []
 
 const reply = (status: number, body: unknown = {}, headers: Record<string, string> = {}) =>
   ({
-    ...{ status, ok: status < 300, json: async () => body },
+    status,
+    ok: status < 300,
+    json: async () => body,
     headers: { get: (name: string) => headers[name] ?? null },
   }) as unknown as Response
 

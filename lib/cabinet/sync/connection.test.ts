@@ -172,7 +172,9 @@ test('a page that can’t write shows the cloud’s room, and its edits are igno
   const { tell, asked, types, state, connection } = connect({
     hello: () => ({ type: 'ready', localWriterLocks: false }),
     open_workspace: () => ({
-      ...{ type: 'workspace_opened', writable: false, legacyAvailable: false },
+      type: 'workspace_opened',
+      writable: false,
+      legacyAvailable: false,
       readOnlyReason: 'locks_unavailable',
     }),
     preview_layout: () => ({ type: 'layout_applied', ok: true }),
