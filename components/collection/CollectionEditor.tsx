@@ -136,7 +136,6 @@ export function CollectionEditor({
         />
         <TextField
           label={form.allowUnnamed ? t('v2.nameOptional') : t('v2.name')}
-          accessibilityLabel={t('v2.name')}
           placeholder={t('v2.namePlaceholder')}
           value={form.name}
           onChangeText={(name) => change({ name, nameIsCustom: true })}
