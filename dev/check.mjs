@@ -81,7 +81,13 @@ function jest(config, ...args) {
   return async (name) => {
     const report = join(scratch, `${name}.json`)
     const { ok } = await run(name, 'jest', [
-      ...['--config', config, '--json', '--outputFile', report, '--silent', '--reporters=default'],
+      '--config',
+      config,
+      '--json',
+      '--outputFile',
+      report,
+      '--silent',
+      '--reporters=default',
       ...args,
     ])
     const counts = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : null

@@ -25,7 +25,11 @@ if (process.env.npm_lifecycle_event) {
 }
 
 const backend = run(
-  ...['--import', 'tsx', 'dev/backend/main.ts', '--port', String(backendPort)],
+  '--import',
+  'tsx',
+  'dev/backend/main.ts',
+  '--port',
+  String(backendPort),
   ...process.argv.slice(2),
 )
 const { url: backendAddress } = await new Promise((resolve) => {

@@ -9,17 +9,19 @@ export type ProfileFields = Pick<ProfileRecord, (typeof PROFILE_FIELDS)[number]>
 export type ProfilePatch = Pick<ProfileRecord, 'id' | 'username'> & ProfileFields
 
 /** The first parts of query keys whose data may contain members. */
+// prettier-ignore
 const FAMILIES = new Set<unknown>([
-  ...['user-profile', 'feed', 'guest-feed', 'post', 'saved-posts', 'comments'],
-  ...['explore-posts', 'explore-sale-posts', 'explore-users', 'sub-profiles-list'],
-  ...['suggested-follows', 'follows-list', 'block-list', 'lb-page', 'reviews-list'],
-  ...['conversation', 'group', 'group-join-requests', 'group-order', 'group-order-joins'],
-  ...['group-order-events', 'group-order-invitees', 'listing', 'wanted', 'auction'],
-  ...['auction-bids', 'auction-bids-all'],
+  'user-profile', 'feed', 'guest-feed', 'post', 'saved-posts', 'comments',
+  'explore-posts', 'explore-sale-posts', 'explore-users', 'sub-profiles-list',
+  'suggested-follows', 'follows-list', 'block-list', 'lb-page', 'reviews-list',
+  'conversation', 'group', 'group-join-requests', 'group-order', 'group-order-joins',
+  'group-order-events', 'group-order-invitees', 'listing', 'wanted', 'auction',
+  'auction-bids', 'auction-bids-all',
 ])
+// prettier-ignore
 const PUBLIC_FAMILIES = new Set<unknown>([
-  ...['profile', 'posts', 'author-posts', 'profile-posts', 'post-detail', 'detail', 'comments'],
-  ...['users', 'users-pages'],
+  'profile', 'posts', 'author-posts', 'profile-posts', 'post-detail', 'detail', 'comments',
+  'users', 'users-pages',
 ])
 
 export const isProfileCacheKey = ([family, part]: QueryKey): boolean =>

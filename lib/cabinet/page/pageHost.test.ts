@@ -102,7 +102,8 @@ test('panel and mode messages are passed on, diagnostics only if they are enable
     )
     host.receive(JSON.stringify({ kind: 'probe', data: {}, channel: host.token }), origin)
     expect(types()).toEqual([
-      ...['uiMessage', 'uiMessage'],
+      'uiMessage',
+      'uiMessage',
       ...(diagnostics ? ['uiMessage', 'mode', 'message'] : ['mode']),
     ])
   }
