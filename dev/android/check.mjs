@@ -89,9 +89,10 @@ assert.match(
   /fun onCreate\([^}]*setIntent\(Intent\(Intent\.ACTION_MAIN\)\)[^}]*super\.onCreate/,
 )
 
-// After the phone was asleep, the app could wait for minutes on a connection that had died.
+// After the phone was asleep, the app could wait for minutes on a connection that had died. Behind some
+// routers, it never got past an IPv6 address that didn't answer.
 const start = generated('src/main/java/com/tandrelix/app/MainApplication.kt')
-assert.match(start, /loadReactNative\(this\)\n[^]*\.pingInterval\(60, /)
+assert.match(start, /loadReactNative\(this\)\n[^]*\.connectTimeout\(10, [^]*\.pingInterval\(60, /)
 assert.match(activity, /fun onStart\([^}]*connections\.evictAll\(\)/)
 
 // After a change of the phone's font size, the new activity must get a photo picker, too.

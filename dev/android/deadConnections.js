@@ -18,9 +18,11 @@ const LOAD = '    loadReactNative(this)\n'
 
 const GIVE_UP = `\
     // A connection that doesn't respond to a ping is given up, and its requests are sent again. On a slow
-    // line, a ping can wait behind photos for half a minute.
+    // line, a ping can wait behind photos for half a minute. A server can have several addresses: if one
+    // doesn't answer, such as an IPv6 address behind some routers, the next one is tried.
     OkHttpClientProvider.setOkHttpClientFactory {
       OkHttpClientProvider.createClientBuilder()
+        .connectTimeout(10, TimeUnit.SECONDS)
         .connectionPool(connections)
         .pingInterval(60, TimeUnit.SECONDS)
         .build()
@@ -41,10 +43,10 @@ const ON_START = `\
 `
 
 /**
- * Config plugin that keeps the app from waiting for a dead connection. Connections can die without a
- * sign, for example while the phone is asleep or in a tunnel. React Native would send all requests on
- * such a connection for up to a quarter of an hour, also after others timed out on it, and no picture
- * would load.
+ * Config plugin that keeps the app from waiting for a dead connection or address. Connections can die
+ * without a sign, for example while the phone is asleep or in a tunnel. React Native would send all
+ * requests on such a connection for up to a quarter of an hour, also after others timed out on it, and
+ * no picture would load.
  */
 module.exports = (config) => {
   const withPings = withMainApplication(config, (application) => {
