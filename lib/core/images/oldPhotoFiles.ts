@@ -19,7 +19,7 @@ let isDone = false
 /**
  * Deletes the photo files that earlier runs of the app left behind: the picker and the image editor
  * never delete theirs, and each pick is a copy of the whole photo. Called before the first photo of
- * a run is picked, while no form holds one. Drafts have copies of their own.
+ * a run is picked, while no form holds one. Saved drafts have copies of their own.
  */
 export function deleteOldPhotoFiles(): void {
   if (isDone) return
@@ -28,3 +28,6 @@ export function deleteOldPhotoFiles(): void {
   deleteOldFiles(['ImageManipulator'])
   deleteOldFiles([], 'shared_')
 }
+
+/** Leaves those files for the next run, since a form from an earlier one shows some of them again. */
+export const keepOldPhotoFiles = () => void (isDone = true)
