@@ -52,6 +52,8 @@ function subscribe(conversationId: string): () => void {
     // A channel that joins before the client has its access token gets no events.
     await supabase.realtime.setAuth().catch(() => {})
     if (isOver) return
+    // After a join that was answered late, the client closes the channel, but goes on joining with it.
+    channel?.teardown()
     channel = supabase
       .channel(`chat-${conversationId}-${Math.random().toString(36).slice(2)}`)
       .on<MessageRow>('postgres_changes', { event: 'INSERT', ...rows }, (event) =>
