@@ -92,6 +92,12 @@ export const withPostDraftWrite = <Result>(
   task: () => Promise<Result>,
 ): Promise<Result> => inOrder(draftKey('post', owner), task)
 
+/** Returns all drafts on this device as one text, in which the names of their photos stand. */
+export async function loadDraftTexts(): Promise<string> {
+  const keys = await AsyncStorage.getAllKeys()
+  return String(await AsyncStorage.multiGet(keys.filter((key) => key.startsWith('draft:'))))
+}
+
 /** Deletes a member's drafts from this device, but not the copies of photos. Never fails. */
 export async function clearAllDrafts(owner: DraftOwner): Promise<void> {
   try {

@@ -1,12 +1,15 @@
 import { Directory, File, Paths } from 'expo-file-system'
 
+import { loadDraftTexts } from '@/lib/core/forms/drafts'
+
 const DAY_MS = 86_400_000
 
-/** Deletes those files of a folder in the app's cache that are older than a day. */
-function deleteOldFiles(path: string[], prefix = ''): void {
+/** Deletes those files of a folder in the app's cache that are older than a day and in no draft. */
+function deleteOldFiles(drafts: string, path: string[], prefix = ''): void {
   try {
     for (const file of new Directory(Paths.cache, ...path).list()) {
       if (!(file instanceof File) || !file.name.startsWith(prefix)) continue
+      if (drafts.includes(file.name)) continue
       if ((file.lastModified ?? Infinity) < Date.now() - DAY_MS) file.delete()
     }
   } catch {
@@ -19,14 +22,20 @@ let isDone = false
 /**
  * Deletes the photo files that earlier runs of the app left behind: the picker and the image editor
  * never delete theirs, and each pick is a copy of the whole photo. Called before the first photo of
- * a run is picked, while no form holds one. Saved drafts have copies of their own.
+ * a run is picked, while no form holds one. Those of a form that was open when the app ended stay
+ * (see `useBackgroundDraft`).
  */
 export function deleteOldPhotoFiles(): void {
   if (isDone) return
   isDone = true
-  deleteOldFiles(['ImagePicker'])
-  deleteOldFiles(['ImageManipulator'])
-  deleteOldFiles([], 'shared_')
+  void loadDraftTexts().then(
+    (drafts) => {
+      deleteOldFiles(drafts, ['ImagePicker'])
+      deleteOldFiles(drafts, ['ImageManipulator'])
+      deleteOldFiles(drafts, [], 'shared_')
+    },
+    () => {}, // The next run deletes them.
+  )
 }
 
 /** Leaves those files for the next run, since a form from an earlier one shows some of them again. */
