@@ -29,6 +29,7 @@ import {
 } from '@/lib/core/forms/formSender'
 import { useSending } from '@/lib/core/forms/keptForm'
 import { inOrder } from '@/lib/core/inOrder'
+import { useIsMounted } from '@/lib/core/isMounted'
 import { useLatestRef } from '@/lib/core/latestRef'
 import { goBackOrHome } from '@/lib/core/screens/goBackOrHome'
 import { useSessionStore } from '@/lib/core/session/session'
@@ -139,11 +140,13 @@ export function useFormDraft<Data extends object, Call, Stored>(
   }
 
   const hasWaited = useRef(false)
+  const isOpen = useIsMounted()
   const offerDraft = useEffectEvent(({ data }: DraftRecord<Draft>) => {
     // Another question would cover the alert that tells why sending failed.
     if (hasWaited.current) return resume(data)
     const { title, body, resume: goOn, discard: drop } = form.texts.found
-    const accept = () => owner === latest.current.owner && resume(data)
+    // After a change of the text size, Android shows the question again, but no longer the form.
+    const accept = () => isOpen() && owner === latest.current.owner && resume(data)
     // Not `cancelable`: a tap beside the alert must not count as an answer.
     const ask = () =>
       Alert.alert(
