@@ -123,6 +123,8 @@ function createFormWatch() {
   let departures = 0
   let isInFront = false
   let draftRecord: DraftRecord | null = null
+  /** The number of edits that the stored draft holds. */
+  let draftedEdits = 0
 
   /** Returns a guard: it is true until the form is edited or the member signs out. */
   function watchContent(uid: string | undefined) {
@@ -152,6 +154,10 @@ function createFormWatch() {
     },
     /** The stored draft that the form came from or was last saved to. */
     draftRecord: () => draftRecord,
-    setDraftRecord: (record: DraftRecord) => void (draftRecord = record),
+    setDraftRecord(record: DraftRecord) {
+      draftRecord = record
+      draftedEdits = edits
+    },
+    isEditedSinceDraft: () => edits !== draftedEdits,
   }
 }

@@ -5,25 +5,38 @@ import {
   clearDraft,
   draftKey,
   loadDraft,
+  putDraft,
   saveDraft,
   type DraftKind,
+  type DraftOwner,
   type DraftRecord,
 } from '@/lib/core/forms/drafts'
 import { inOrder } from '@/lib/core/inOrder'
 import { useIsMounted } from '@/lib/core/isMounted'
 import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
+/** What a draft holds besides the form if the member hasn't saved it. */
+export interface UnsavedDraft {
+  isUnsaved?: boolean
+  /** The saved draft whose place it takes: an earlier state of the same form. */
+  saved?: DraftRecord | null
+}
+
+/** Deletes a draft that the member hasn't saved, and puts back the saved one. */
+export const endUnsavedDraft = (kind: DraftKind, owner: DraftOwner, { saved }: UnsavedDraft) =>
+  saved ? putDraft(kind, owner, saved) : clearDraft(kind, owner)
+
 /**
  * Keeps a member's form as a draft while the app is in the background, where Android may end it.
- * The photos stay where they are, and a draft that exists already stays as it is. `read` returns
- * what to keep, or false if there is nothing to keep or if the form is being stored otherwise.
- * `onKept` receives the new draft.
+ * The photos stay where they are. A draft that exists already stays as it is, unless `isEarlier`
+ * tells that it is an earlier state of the form. `read` returns what to keep, or false if there is
+ * nothing to keep or if the form is being stored otherwise.
  */
 export function useBackgroundDraft(
   kind: DraftKind,
   uid: string | undefined,
   read: () => object | false,
-  onKept?: (record: DraftRecord) => void,
+  isEarlier: (draft: DraftRecord) => boolean,
 ): void {
   const isOpen = useIsMounted()
   const isKept = useRef(false)
@@ -31,15 +44,14 @@ export function useBackgroundDraft(
     if (!uid) return
     const form = state === 'background' && read()
     await inOrder(draftKey(kind, uid), async () => {
-      const draft = await loadDraft<{ isUnsaved?: boolean }>(kind, uid, true)
-      if (form && !draft) {
-        const record = await saveDraft(kind, uid, { ...form, isUnsaved: true })
+      const draft = await loadDraft<UnsavedDraft>(kind, uid, true)
+      if (form && (!draft || (!draft.data.isUnsaved && isEarlier(draft)))) {
+        await saveDraft(kind, uid, { ...form, isUnsaved: true, saved: draft })
         isKept.current = true
-        onKept?.(record)
       }
       // After a change of the text size or the language, Android closes the form on return.
       if (state === 'active' && isKept.current && draft?.data.isUnsaved && isOpen()) {
-        await clearDraft(kind, uid)
+        await endUnsavedDraft(kind, uid, draft.data)
       }
     })
   })

@@ -53,9 +53,12 @@ export async function saveDraft<Data>(
   data: Data,
 ): Promise<DraftRecord<Data>> {
   const record = { savedAt: Date.now(), data }
-  await AsyncStorage.setItem(draftKey(kind, owner), JSON.stringify(record))
+  await putDraft(kind, owner, record)
   return record
 }
+
+export const putDraft = (kind: DraftKind, owner: DraftOwner, record: DraftRecord): Promise<void> =>
+  AsyncStorage.setItem(draftKey(kind, owner), JSON.stringify(record))
 
 /**
  * Returns the stored draft, or null. Its data may come from an older version of the form. A draft
