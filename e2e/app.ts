@@ -63,6 +63,13 @@ export const tab = (page: Page, name: string) => page.getByRole('tab', { name, e
 export const text = (page: Page, words: string | RegExp) =>
   page.getByText(words).filter({ visible: true }).first()
 
+/**
+ * Waits until the open dialog has faded out. Only then does the focus return to the button that opened
+ * it: on a busy machine, text or keys on their way to a field would get lost.
+ */
+export const dialogClosed = (page: Page) =>
+  page.locator('[aria-modal=true]').waitFor({ state: 'detached' })
+
 /** When the last screen opened. For `SLIP_MS`, the app may ignore a tap as part of a double tap. */
 let openedAt = 0
 const SLIP_MS = 500

@@ -2,7 +2,16 @@ import { join } from 'node:path'
 
 import type { Locator, Page } from 'playwright-core'
 
-import { button, closeBrowser, follow, openApp, tab, text, UNSEEN_BADGES } from '@/e2e/app'
+import {
+  button,
+  closeBrowser,
+  dialogClosed,
+  follow,
+  openApp,
+  tab,
+  text,
+  UNSEEN_BADGES,
+} from '@/e2e/app'
 import {
   addMember,
   addPost,
@@ -83,6 +92,7 @@ test('a guest who wants to post signs up, and the first post appears everywhere'
   await tab(page, 'Post').click()
   await pickPhoto(page, button(page, 'Add photos'), photo('chibi-mint-catalog-1'))
   await button(page, 'Crop').last().click()
+  await dialogClosed(page)
   await caption.fill('My very first shelf')
   await button(page, 'Share a Pose').click()
 
