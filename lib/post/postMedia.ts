@@ -178,6 +178,11 @@ function useVideoLinks(initial: readonly LinkedVideo[], notices: 'toast' | 'aler
   const [vids, setVids] = useState(initial)
   const [vidInput, setVidInput] = useState('')
   const tell = (text: string) => (notices === 'alert' ? Alert.alert(text) : toast(text, 'info'))
+  const isFull = vids.length >= MAX_VIDEOS
+  const video = parsePostVideo(vidInput)
+  const isKnown = vids.some((other) => video && postVideoKey(other) === postVideoKey(video))
+  const showInvalid = () =>
+    Alert.alert(i18n.t('compose:video.invalidTitle'), i18n.t('compose:video.invalidBody'))
 
   return {
     vids,
@@ -185,21 +190,19 @@ function useVideoLinks(initial: readonly LinkedVideo[], notices: 'toast' | 'aler
     vidInput,
     setVidInput,
     addVideo: () => {
-      if (vids.length >= MAX_VIDEOS) {
-        return tell(i18n.t('compose:video.maxToast', { max: MAX_VIDEOS }))
-      }
-      const video = parsePostVideo(vidInput)
-      if (!video) {
-        return Alert.alert(
-          i18n.t('compose:video.invalidTitle'),
-          i18n.t('compose:video.invalidBody'),
-        )
-      }
+      if (isFull) return tell(i18n.t('compose:video.maxToast', { max: MAX_VIDEOS }))
+      if (!video) return showInvalid()
       setVidInput('')
-      if (vids.some((other) => postVideoKey(other) === postVideoKey(video))) {
-        return tell(i18n.t('compose:video.duplicate'))
-      }
+      if (isKnown) return tell(i18n.t('compose:video.duplicate'))
       setVids([...vids, video])
+    },
+    /** The videos to send: a link that was pasted but not added counts as well. */
+    submittedVids: () => (video && !isKnown && !isFull ? [...vids, video] : vids),
+    /** Whether a pasted link is a video. If not, tells the member. Call it before sending. */
+    ensureVideoLink: (): boolean => {
+      const isFine = isFull || !vidInput.trim() || !!video
+      if (!isFine) showInvalid()
+      return isFine
     },
     removeVideo: (video: LinkedVideo) =>
       setVids(vids.filter((other) => postVideoKey(other) !== postVideoKey(video))),
