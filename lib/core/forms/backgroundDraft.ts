@@ -18,41 +18,40 @@ import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 /** What a draft holds besides the form if the member hasn't saved it. */
 export interface UnsavedDraft {
   isUnsaved?: boolean
-  /** The saved draft whose place it takes: an earlier state of the same form. */
+  /** The draft whose place it takes. */
   saved?: DraftRecord | null
 }
 
-/** Deletes a draft that the member hasn't saved, and puts back the saved one. */
+/** Deletes a draft that the member hasn't saved, and puts back the one whose place it took. */
 export const endUnsavedDraft = (kind: DraftKind, owner: DraftOwner, { saved }: UnsavedDraft) =>
   saved ? putDraft(kind, owner, saved) : clearDraft(kind, owner)
 
 /**
  * Keeps a member's form as a draft while the app is in the background, where Android may end it.
- * The photos stay where they are. A draft that exists already stays as it is, unless `isEarlier`
- * tells that it is an earlier state of the form. `read` returns what to keep, or false if there is
- * nothing to keep or if the form is being stored otherwise.
+ * The photos stay where they are. A draft that exists already is put back when the member returns.
+ * `read` receives it, and returns what to keep, or false if there is nothing to keep or if the form
+ * is stored otherwise.
  */
 export function useBackgroundDraft(
   kind: DraftKind,
   uid: string | undefined,
-  read: () => object | false,
-  isEarlier: (draft: DraftRecord) => boolean,
+  read: (draft: DraftRecord | null) => object | false,
 ): void {
   const isOpen = useIsMounted()
   const isKept = useRef(false)
   const follow = useEffectEvent(async (state: AppStateStatus) => {
     if (!uid) return
-    const form = state === 'background' && read()
     await inOrder(draftKey(kind, uid), async () => {
       const draft = await loadDraft<UnsavedDraft>(kind, uid, true)
-      if (form && (!draft || (!draft.data.isUnsaved && isEarlier(draft)))) {
+      const form = state === 'background' && !isKept.current && read(draft)
+      if (form) {
         await saveDraft(kind, uid, { ...form, isUnsaved: true, saved: draft })
         isKept.current = true
       }
       // After a change of the text size or the language, Android closes the form on return.
-      if (state === 'active' && isKept.current && draft?.data.isUnsaved && isOpen()) {
-        await endUnsavedDraft(kind, uid, draft.data)
-      }
+      if (state !== 'active' || !isKept.current || !isOpen()) return
+      if (draft?.data.isUnsaved) await endUnsavedDraft(kind, uid, draft.data)
+      isKept.current = false
     })
   })
   useEffect(() => {
