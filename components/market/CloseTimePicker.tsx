@@ -79,6 +79,7 @@ function Picker({
           data={DAYS}
           extraData={choice.day}
           keyExtractor={String}
+          keyboardShouldPersistTaps="handled"
           showsHorizontalScrollIndicator={false}
           initialScrollIndex={Math.max(0, choice.day - 1)}
           getItemLayout={(_data, index) => ({ length: DAY, offset: DAY * index, index })}

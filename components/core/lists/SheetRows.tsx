@@ -18,6 +18,7 @@ export function SheetRows({ onEndReached, children }: SheetRowsProps) {
   const { bottom } = useInsets()
   return (
     <ScrollView
+      keyboardShouldPersistTaps="handled"
       style={{ maxHeight: height * COVERED - HEADER_HEIGHT }}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
       scrollEventThrottle={100}
