@@ -5,7 +5,7 @@ import { useState } from 'react'
 import { supabase } from '@/lib/core/backend/supabase'
 import type { CatalogTag } from '@/lib/core/categories/catalogSearch'
 import type { PickedImage } from '@/lib/core/images/albumPicker'
-import { usePhotoPicks } from '@/lib/core/images/photoPicks'
+import { usePhotoPicks, type PendingShot } from '@/lib/core/images/photoPicks'
 import { cutText } from '@/lib/core/texts/cutText'
 import { i18n } from '@/lib/core/texts/i18n'
 import { parsePositiveInteger } from '@/lib/core/texts/money'
@@ -43,6 +43,7 @@ interface SharedFields extends ConditionValue {
 /** The whole form, as drafts keep it on the device. */
 export interface ListingForm extends SharedFields {
   items: ListingBatchItem[]
+  shot?: PendingShot<string>
 }
 
 /** The item of the member's collection that the form was opened for, if any. */

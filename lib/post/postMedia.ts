@@ -83,7 +83,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
     setImgs([...imgsRef.current, ...photos])
     crops.startBatch(photos.map(toWaiting))
   }
-  const { pick, takePhoto, addPhotos, picking, blockIfPicking } = usePhotoPicks({
+  const { pick, takePhoto, addPhotos, ...picks } = usePhotoPicks({
     max: MAX_IMAGES,
     current: () => imgsRef.current,
     add,
@@ -106,8 +106,7 @@ function usePhotos(initial: readonly PostPhoto[]) {
     imgs,
     /** Copies the list: `usePhotoPicks` remembers what was picked by the identity of the list. */
     setImgs: (next: readonly PostPhoto[]) => setImgs([...next]),
-    picking,
-    blockIfPicking,
+    ...picks,
     openPicker: () => pick(),
     /** Adds photos from another source, such as a share, by the same rules as picked ones. */
     onPicked: (picked: readonly PickedImage[]) => addPhotos(picked),

@@ -96,7 +96,7 @@ test('a form can’t be submitted while the camera opens, but again once access 
   const access = jest.mocked(ImagePicker.requestCameraPermissionsAsync)
   access.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   const form = openForm()
-  act(() => void form.current.picks.takePhoto())
+  act(() => void form.current.picks.takePhoto('stand'))
   expect(form.current.picks.picking).toBe(true)
   expect(form.current.picks.blockIfPicking()).toBe(true)
 

@@ -1,9 +1,11 @@
+import { Directory, File, Paths } from 'expo-file-system'
 import * as ImagePicker from 'expo-image-picker'
 import { useRef, useState } from 'react'
 import { Alert } from 'react-native'
 
 import { pickFromAlbum, type PickedImage } from '@/lib/core/images/albumPicker'
 import type { ComparableImage } from '@/lib/core/images/imageDedup'
+import { measureImage } from '@/lib/core/images/imageUpload'
 import { deleteOldPhotoFiles } from '@/lib/core/images/oldPhotoFiles'
 import { usePickDedupe } from '@/lib/core/images/pickDedupe'
 import { useSkippedDupToast } from '@/lib/core/images/skippedDupToast'
@@ -28,6 +30,17 @@ interface PhotoForm<Target> {
 }
 
 /**
+ * A photo that the camera is taking for a form. If Android ends the app meanwhile, the picker never
+ * returns it, not even through `getPendingResultAsync`. But the camera still saves it in the file
+ * that the picker has created for it, so the form's draft remembers that file.
+ */
+export interface PendingShot<Target = void> {
+  target: Target
+  /** All files of the picker that were still empty: which one is for the photo is unknown. */
+  files: string[]
+}
+
+/**
  * Adds photos to a form, from the system's picker or the camera. A form with several lists names
  * one of them: `pick(itemKey)`. Forms must not submit while `picking`; `blockIfPicking` tells why.
  */
@@ -37,7 +50,8 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
   const tellSkipped = useSkippedDupToast(!!form.cropsPending)
   // For each list: the photos that were added to it but that the form hasn't rendered yet.
   const [drawnLater] = useState(() => new WeakMap<object, readonly ComparableImage[]>())
-  const isOpen = useRef(false)
+  /** The list that the system's picker or the camera is open for. */
+  const openFor = useRef<{ target: Target }>(null)
   /** Also true after the system's picker has closed: reading the photos may take long. */
   const [isWaiting, setWaiting] = useState(false)
   const isShown = useIsMounted()
@@ -68,8 +82,8 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
 
   function pick(target: Target) {
     const room = latest.current.max - (listOf(target)?.length ?? latest.current.max)
-    if (isOpen.current || room <= 0) return
-    isOpen.current = true
+    if (openFor.current || room <= 0) return
+    openFor.current = { target }
     void pickFromAlbum({
       max: room,
       offersCamera: true,
@@ -77,29 +91,45 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
       onSourceChosen: () => setWaiting(true),
       onPicked: (photos) => addPhotos(photos, target),
       onClose: () => {
-        isOpen.current = false
+        openFor.current = null
         setWaiting(false)
       },
     })
   }
 
   /** Takes one photo, for forms with a separate camera button. Returns null if there is none. */
-  async function takePhoto() {
-    if (isOpen.current) return null
-    isOpen.current = true
+  async function takePhoto(target: Target) {
+    if (openFor.current) return null
+    openFor.current = { target }
     setWaiting(true)
     const photo = await pickPhoto({ from: 'camera' })
-    isOpen.current = false
+    openFor.current = null
     setWaiting(false)
     return photo
+  }
+
+  /** Undefined while the photo library is open: the picker creates no file for it beforehand. */
+  function pendingShot(): PendingShot<Target> | undefined {
+    if (!openFor.current) return undefined
+    const empty = new Directory(Paths.cache, 'ImagePicker').list().filter((file) => !file.size)
+    return empty.length ? { ...openFor.current, files: empty.map(({ uri }) => uri) } : undefined
+  }
+
+  /** Adds a photo that was pending when the app ended, if the member took it. */
+  async function addShot({ target, files }: PendingShot<Target>) {
+    const uri = files.find((file) => new File(file).size)
+    const size = uri && (await measureImage(uri).catch(() => null))
+    if (size) addPhotos([{ uri, ...size }], target)
   }
 
   return {
     pick,
     takePhoto,
     addPhotos,
+    pendingShot,
+    addShot,
     picking: picking || isWaiting,
-    blockIfPicking: () => blockIfPicking(isOpen.current),
+    blockIfPicking: () => blockIfPicking(!!openFor.current),
   }
 }
 
