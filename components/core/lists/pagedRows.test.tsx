@@ -14,13 +14,14 @@ const wrapper = ({ children }: { children: ReactNode }) => (
   <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
 )
 
-test('at the end of the list, pages are loaded until one adds a row', async () => {
+// On a slow phone, a page can arrive before the list was drawn anew.
+test.each([0, 10])('at the end, pages are loaded until one adds a row (%i ms)', async (ms) => {
   const { result } = renderHook(
     () => {
       const query = useInfiniteQuery({
-        queryKey: ['pages'],
+        queryKey: ['pages', ms],
         queryFn: async ({ pageParam }) => {
-          await rest(10)
+          await rest(ms)
           return PAGES[pageParam]!
         },
         initialPageParam: 0,

@@ -64,7 +64,7 @@ export function usePagedRows<Item>({
   })
   useEffect(() => {
     if (!query.isFetching) loadMore()
-  }, [isBlank, query.isFetching])
+  }, [isBlank, query.isFetching, query.dataUpdatedAt])
 
   function renderPlaceholder() {
     if (view === 'failed') return <ListFailed {...failed} query={query} />
