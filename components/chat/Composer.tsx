@@ -12,6 +12,7 @@ import { useStoreEdit } from '@/lib/chat/messageActions'
 import type { Room } from '@/lib/chat/room'
 import { changeText, editEnded, replyEnded, typed, useRoomText } from '@/lib/chat/roomText'
 import { sendText } from '@/lib/chat/sending'
+import { reopenKeyboard } from '@/lib/core/screens/focusField'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import { personName } from '@/lib/core/texts/people'
 import { useThemeColors } from '@/lib/core/theme'
@@ -92,6 +93,7 @@ export function Composer({
           selectionColor={accent}
           cursorColor={accent}
           value={input}
+          onPress={reopenKeyboard}
           onChangeText={(text) => changeText(conversationId, typed(text))}
           className="max-h-24 min-h-11 min-w-0 flex-1 rounded-3xl bg-muted/10 px-4 py-2.5 text-base text-ink web:outline-none web:[field-sizing:content]"
         />

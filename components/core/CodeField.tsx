@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { TextInput } from 'react-native'
 
+import { reopenKeyboard } from '@/lib/core/screens/focusField'
 import { useThemeColors } from '@/lib/core/theme'
 
 const DIGIT_GAP = 10
@@ -42,6 +43,7 @@ export function CodeField({
         onChange(text.normalize('NFKC').replace(/\D/g, '').slice(0, LENGTH))
       }}
       onSubmitEditing={onSubmit}
+      onPress={reopenKeyboard}
       onFocus={() => setFocused(true)}
       onBlur={() => setFocused(false)}
       autoFocus={autoFocus}
