@@ -63,7 +63,7 @@ const config: ExpoConfig = {
     './dev/android/optionalCamera.js',
     './dev/android/buildMemory.js',
     './dev/android/deadConnections.js',
-    './dev/android/textWidth.js',
+    './dev/android/textLayout.js',
     './dev/android/photoPicker.js',
     './dev/android/splashScreen.js',
     './dev/android/photoFormats.js',

@@ -107,11 +107,13 @@ assert.match(
   /super\.onCreate\([^]*, NotAPhoto [^\n]*\n[^]* StreamBitmapDecoder\([^]*, NotAPhoto [^\n]*\n[^]* ByteBufferBitmapDecoder\(/,
 )
 
-// Without this, Android 15 and later would cut off the last word of some texts.
+// Without these, Android 15 and later would cut off the last word of some texts, and a new line in a
+// Chinese or Japanese field would jump.
 const theme = /<style name="AppTheme"[^]*?<\/style>/.exec(
   generated('src/main/res/values/styles.xml'),
 )
 assert.match(theme[0], /"android:useBoundsForWidth"[^>]*>false</)
+assert.match(theme[0], /"android:useLocalePreferredLineHeightForMinimum"[^>]*>false</)
 
 // With Firebase's file from the old phone, a new one would get no push notifications. There are rules
 // for Android 11, for the cloud, and for copying from phone to phone.
