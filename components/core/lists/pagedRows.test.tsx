@@ -39,3 +39,27 @@ test.each([0, 10])('at the end, pages are loaded until one adds a row (%i ms)', 
   await act(() => rest(50))
   expect(result.current.data).toEqual(['a', 'b', 'c'])
 })
+
+test('a list that takes the place of another one loads only its first page', async () => {
+  const readPage = jest.fn(async (page: number) => [page, -page])
+  const { result, rerender } = renderHook(
+    (filter: string) => {
+      const query = useInfiniteQuery({
+        queryKey: ['filtered', filter],
+        queryFn: ({ pageParam }) => readPage(pageParam),
+        initialPageParam: 1,
+        getNextPageParam: (_page, pages) => pages.length + 1,
+        select: ({ pages }) => pages.flat(),
+        gcTime: Infinity,
+      })
+      return usePagedRows({ query, rows: query.data, empty: <></>, failed: { title: '' } })
+    },
+    { wrapper, initialProps: 'figures' },
+  )
+  await waitFor(() => expect(result.current.data).toHaveLength(2))
+  act(() => result.current.onEndReached())
+  await waitFor(() => expect(result.current.data).toHaveLength(4))
+  rerender('tanks')
+  await act(() => rest(50))
+  expect(result.current.data).toHaveLength(2)
+})
