@@ -38,20 +38,25 @@ export function useBackgroundDraft(
   read: (draft: DraftRecord | null) => object | false,
 ): void {
   const isOpen = useIsMounted()
-  const isKept = useRef(false)
+  /** When the app went to the background, while this form is a draft. */
+  const keptSince = useRef<number>(null)
   const follow = useEffectEvent(async (state: AppStateStatus) => {
     if (!uid) return
+    const now = Date.now()
     await inOrder(draftKey(kind, uid), async () => {
       const draft = await loadDraft<UnsavedDraft>(kind, uid, true)
-      const form = state === 'background' && !isKept.current && read(draft)
+      const form = state === 'background' && !keptSince.current && read(draft)
       if (form) {
         await saveDraft(kind, uid, { ...form, isUnsaved: true, saved: draft })
-        isKept.current = true
+        keptSince.current = now
       }
       // After a change of the text size or the language, Android closes the form on return.
-      if (state !== 'active' || !isKept.current || !isOpen()) return
-      if (draft?.data.isUnsaved) await endUnsavedDraft(kind, uid, draft.data)
-      isKept.current = false
+      if (state !== 'active' || !keptSince.current || !isOpen()) return
+      // An older draft is another form: this one was published in the background.
+      if (draft?.data.isUnsaved && draft.savedAt >= keptSince.current) {
+        await endUnsavedDraft(kind, uid, draft.data)
+      }
+      keptSince.current = null
     })
   })
   useEffect(() => {
