@@ -1,18 +1,22 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { act, renderHook } from '@testing-library/react-native'
+import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { createElement, type ReactNode } from 'react'
-import { AppState } from 'react-native'
+import { Alert, AppState } from 'react-native'
 
 import { clearPublishedDraft, useComposeDraft } from '@/lib/compose/composeDraft'
-import { useComposeForm } from '@/lib/compose/composeForm'
-import { loadDraft } from '@/lib/core/forms/drafts'
+import { EMPTY_FORM, useComposeForm } from '@/lib/compose/composeForm'
+import { loadDraft, saveDraft } from '@/lib/core/forms/drafts'
 import { queryClient } from '@/lib/core/queryClient'
+import { useSessionStore } from '@/lib/core/session/session'
 
 jest.mock('expo-crypto', () => ({
   CryptoDigestAlgorithm: {},
   digestStringAsync: async (_algorithm: string, text: string) => text,
 }))
-jest.mock('expo-router', () => ({ useIsFocused: () => true, useFocusEffect: () => {} }))
+jest.mock('expo-router', () => ({
+  useIsFocused: () => true,
+  useFocusEffect: (run: () => void) => jest.requireActual('react').useEffect(run, [run]),
+}))
 
 function usePost() {
   const composeForm = useComposeForm('me')
@@ -23,6 +27,7 @@ function usePost() {
 const wrapper = ({ children }: { children: ReactNode }) =>
   createElement(QueryClientProvider, { client: queryClient }, children)
 
+beforeEach(() => useSessionStore.setState({ session: { user: { id: 'me' } } as never }))
 afterAll(() => queryClient.clear())
 
 test('a post is no draft once it was published in the background with a pasted link', async () => {
@@ -37,4 +42,13 @@ test('a post is no draft once it was published in the background with a pasted l
   const { form, media } = result.current
   await clearPublishedDraft('me', { ...form, ...media.submitted }, null)
   expect(await loadDraft('post', 'me')).toBeNull()
+})
+
+test('a saved draft can be discarded even if it is empty', async () => {
+  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+  await saveDraft('post', 'me', EMPTY_FORM)
+  renderHook(usePost, { wrapper })
+  await waitFor(() => expect(alert).toHaveBeenCalled())
+  await act(async () => alert.mock.lastCall?.[2]?.[0]?.onPress?.())
+  await waitFor(async () => expect(await loadDraft('post', 'me')).toBeNull())
 })

@@ -228,35 +228,37 @@ export function useComposeDraft({
     const canApply = () => isCurrent() && isUntouched()
     if (!record || offer === answered.current || !canApply()) return
 
-    const answer = (act: () => unknown) =>
-      guardedPress(ask, async () => {
-        // The form was filled meanwhile: the draft is offered again when it is empty.
-        if (!canApply()) return
-        answered.current = offer
-        try {
-          await withPostDraftWrite(uid, async () => {
-            const stored = await loadPostDraft(uid, true)
-            if (!canApply()) return
-            if (JSON.stringify(stored) === offer) await act()
-            else toast(i18n.t('compose:draft.changed'), 'info')
-          })
-        } catch (error) {
-          answered.current = ''
+    const settle = async (act: () => unknown) => {
+      // The form was filled meanwhile: the draft is offered again when it is empty.
+      if (!canApply()) return
+      answered.current = offer
+      try {
+        await withPostDraftWrite(uid, async () => {
+          const stored = await loadPostDraft(uid, true)
           if (!canApply()) return
-          reportBackgroundFailure(error, 'compose draft action failed')
-          toast(i18n.t('common:error.tryLater'), 'error')
-        }
-      })
+          if (JSON.stringify(stored) === offer) await act()
+          else toast(i18n.t('compose:draft.changed'), 'info')
+        })
+      } catch (error) {
+        answered.current = ''
+        if (!canApply()) return
+        reportBackgroundFailure(error, 'compose draft action failed')
+        toast(i18n.t('common:error.tryLater'), 'error')
+      }
+    }
+    const resume = () => settle(() => applyDraft(record.data, record))
+    // Only a photo was being taken: there is nothing to ask, and perhaps no photo.
+    if (record.data.shot && !isBegun(formFromDraft(record.data))) return resume()
     const ask = () =>
       Alert.alert(i18n.t('compose:draft.foundTitle'), i18n.t('compose:draft.foundBody'), [
         {
           text: i18n.t('compose:draft.discard'),
           style: 'cancel',
-          onPress: answer(() => removePostDraft(uid, record)),
+          onPress: guardedPress(ask, () => settle(() => removePostDraft(uid, record))),
         },
         {
           text: i18n.t('compose:draft.resume'),
-          onPress: answer(() => applyDraft(record.data, record)),
+          onPress: guardedPress(ask, resume),
         },
       ])
     ask()

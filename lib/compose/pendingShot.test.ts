@@ -60,9 +60,9 @@ const wrapper = ({ children }: { children: ReactNode }) =>
 afterAll(() => queryClient.clear())
 
 test.each([
-  ['post', usePost],
-  ['listing', useListing],
-])('a %s gets the photo that was taken while Android ended the app', async (_, useForm) => {
+  ['post', usePost, 0],
+  ['listing', useListing, 1],
+])('a %s gets the photo taken while Android ended the app', async (_, useForm, questions) => {
   useSessionStore.setState({ session: { user: { id: 'me' } } as never })
   const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   const answer = (place: number) => act(async () => alert.mock.lastCall?.[2]?.[place]?.onPress?.())
@@ -79,7 +79,8 @@ test.each([
   jest.spyOn(Image, 'getSize').mockImplementation(measure as typeof Image.getSize)
   alert.mockClear()
   const next = renderHook(useForm, { wrapper }).result
-  await waitFor(() => expect(alert).toHaveBeenCalled())
+  await waitFor(() => expect(alert).toHaveBeenCalledTimes(questions))
   await answer(1)
   await waitFor(() => expect(next.current.photos).toMatchObject([{ uri: 'shot', width: 4 }]))
+  expect(alert).toHaveBeenCalledTimes(questions)
 })
