@@ -21,13 +21,29 @@ jest.mock('expo-router', () => ({
 function usePost() {
   const composeForm = useComposeForm('me')
   const uncertain = new Set<string>()
-  useComposeDraft({ uid: 'me', composeForm, uncertain, suspended: false, onSaved() {} })
-  return composeForm
+  const { saveDraftAndExit } = useComposeDraft({
+    uid: 'me',
+    composeForm,
+    uncertain,
+    suspended: false,
+    onSaved() {},
+  })
+  return { ...composeForm, saveDraftAndExit }
 }
 const wrapper = ({ children }: { children: ReactNode }) =>
   createElement(QueryClientProvider, { client: queryClient }, children)
 
-beforeEach(() => useSessionStore.setState({ session: { user: { id: 'me' } } as never }))
+async function leaveApp() {
+  jest.mocked(AppState.addEventListener).mock.calls.forEach(([, tell]) => tell('background'))
+  await act(() => new Promise((done) => setImmediate(done)))
+}
+
+const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+beforeEach(() => {
+  alert.mockClear()
+  jest.mocked(AppState.addEventListener).mockClear()
+  useSessionStore.setState({ session: { user: { id: 'me' } } as never })
+})
 afterAll(() => queryClient.clear())
 
 test('a post is no draft once it was published in the background with a pasted link', async () => {
@@ -35,8 +51,7 @@ test('a post is no draft once it was published in the background with a pasted l
   await act(async () => {
     result.current.change({ caption: 'Live', vidInput: 'https://youtu.be/abcdefghijk' })
   })
-  jest.mocked(AppState.addEventListener).mock.calls.forEach(([, tell]) => tell('background'))
-  await act(() => new Promise((done) => setImmediate(done)))
+  await leaveApp()
   expect(await loadDraft('post', 'me')).not.toBeNull()
 
   const { form, media } = result.current
@@ -45,10 +60,19 @@ test('a post is no draft once it was published in the background with a pasted l
 })
 
 test('a saved draft can be discarded even if it is empty', async () => {
-  const alert = jest.spyOn(Alert, 'alert').mockImplementation()
   await saveDraft('post', 'me', EMPTY_FORM)
   renderHook(usePost, { wrapper })
   await waitFor(() => expect(alert).toHaveBeenCalled())
   await act(async () => alert.mock.lastCall?.[2]?.[0]?.onPress?.())
   await waitFor(async () => expect(await loadDraft('post', 'me')).toBeNull())
+})
+
+test('a post is kept while its member is asked whether it may replace another draft', async () => {
+  const { result } = renderHook(usePost, { wrapper })
+  await act(async () => result.current.change({ caption: 'Second' }))
+  await saveDraft('post', 'me', { ...EMPTY_FORM, caption: 'First' })
+  act(() => result.current.saveDraftAndExit())
+  await waitFor(() => expect(alert).toHaveBeenCalled())
+  await leaveApp()
+  expect(await loadDraft('post', 'me')).toMatchObject({ data: { caption: 'Second' } })
 })
