@@ -108,7 +108,7 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
     return photo
   }
 
-  /** Undefined while the photo library is open: the picker creates no file for it beforehand. */
+  /** For the photo library, the picker has no empty file, except one that an ended run left behind. */
   function pendingShot(): PendingShot<Target> | undefined {
     if (!openFor.current) return undefined
     const empty = new Directory(Paths.cache, 'ImagePicker').list().filter((file) => !file.size)
