@@ -248,7 +248,7 @@ export function useComposeDraft({
     }
     const resume = () => settle(() => applyDraft(record.data, record))
     // Only a photo was being taken: there is nothing to ask, and perhaps no photo.
-    if (record.data.shot && !isBegun(formFromDraft(record.data))) return resume()
+    if (record.data.shot && isFormEmpty(formFromDraft(record.data))) return resume()
     const ask = () =>
       Alert.alert(i18n.t('compose:draft.foundTitle'), i18n.t('compose:draft.foundBody'), [
         {
