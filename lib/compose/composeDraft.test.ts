@@ -55,7 +55,8 @@ test('a post is no draft once it was published in the background with a pasted l
   expect(await loadDraft('post', 'me')).not.toBeNull()
 
   const { form, media } = result.current
-  await clearPublishedDraft('me', { ...form, ...media.submitted }, null)
+  const published = { ...form, vids: media.submittedVids(), vidInput: '' }
+  await clearPublishedDraft('me', published, null)
   expect(await loadDraft('post', 'me')).toBeNull()
 })
 

@@ -18,7 +18,7 @@ export const contentOfForm = (
   p_profile_only: profileOnly,
   p_images: postImageArgs(media.imgs, uploads),
   p_tag_ids: labels.tags.map((tag) => tag.id),
-  p_videos: postVideoArgs(media.submitted.vids),
+  p_videos: postVideoArgs(media.submittedVids()),
   p_scale: labels.scale,
 })
 

@@ -195,11 +195,8 @@ function useVideoLinks(initial: readonly LinkedVideo[], notices: 'toast' | 'aler
       if (isKnown) return tell(i18n.t('compose:video.duplicate'))
       setVids([...vids, video])
     },
-    /** The videos as they are sent: a link that was pasted but not added is one of them. */
-    submitted:
-      video && !isFull
-        ? { vids: isKnown ? vids : [...vids, video], vidInput: '' }
-        : { vids, vidInput },
+    /** The videos to send: a link that was pasted but not added counts as well. */
+    submittedVids: () => (video && !isKnown && !isFull ? [...vids, video] : vids),
     /** Whether a pasted link is a video. If not, tells the member. Call it before sending. */
     ensureVideoLink: (): boolean => {
       const isFine = isFull || !vidInput.trim() || !!video
