@@ -67,11 +67,12 @@ async function whatIsLeft({ id }: Member, place: PictureBucket = 'collection-ima
 
 test('all data of the member is deleted, but not the drafts of another member', async () => {
   const { member, leave } = await leavingMember(120)
-  const keys = [draftKey('post', member.id), draftKey('post', 'somebody-else')]
+  const foreign = draftKey('post', 'somebody-else')
+  const keys = [draftKey('post', member.id), draftKey('listing:1', member.id), foreign]
   await AsyncStorage.multiSet(keys.map((key) => [key, '{}']))
   expect(await leave()).toBe('signedOut')
   expect(await whatIsLeft(member)).toEqual({ account: false, pictures: 0 })
-  expect(await AsyncStorage.getAllKeys()).toEqual([keys[1]])
+  expect(await AsyncStorage.getAllKeys()).toEqual([foreign])
   expect((await mockClient.auth.getSession()).data.session).toBeNull()
 })
 

@@ -3,7 +3,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { createElement, type ReactNode } from 'react'
 import { Alert, AppState } from 'react-native'
 
-import { clearPublishedDraft, useComposeDraft } from '@/lib/compose/composeDraft'
+import { loadAvailablePostDraft, useComposeDraft } from '@/lib/compose/composeDraft'
 import { EMPTY_FORM, useComposeForm } from '@/lib/compose/composeForm'
 import { loadDraft, saveDraft } from '@/lib/core/forms/drafts'
 import { queryClient } from '@/lib/core/queryClient'
@@ -39,6 +39,7 @@ async function leaveApp() {
 }
 
 const alert = jest.spyOn(Alert, 'alert').mockImplementation()
+const answer = (place: number) => act(async () => alert.mock.lastCall?.[2]?.[place]?.onPress?.())
 beforeEach(() => {
   alert.mockClear()
   jest.mocked(AppState.addEventListener).mockClear()
@@ -46,34 +47,46 @@ beforeEach(() => {
 })
 afterAll(() => queryClient.clear())
 
-test('a post is no draft once it was published in the background with a pasted link', async () => {
-  const { result } = renderHook(usePost, { wrapper })
-  await act(async () => {
-    result.current.change({ caption: 'Live', vidInput: 'https://youtu.be/abcdefghijk' })
-  })
-  await leaveApp()
-  expect(await loadDraft('post', 'me')).not.toBeNull()
-
-  const { form, media } = result.current
-  const published = { ...form, vids: media.submittedVids(), vidInput: '' }
-  await clearPublishedDraft('me', published, null)
-  expect(await loadDraft('post', 'me')).toBeNull()
-})
-
 test('a saved draft can be discarded even if it is empty', async () => {
   await saveDraft('post', 'me', EMPTY_FORM)
   renderHook(usePost, { wrapper })
   await waitFor(() => expect(alert).toHaveBeenCalled())
-  await act(async () => alert.mock.lastCall?.[2]?.[0]?.onPress?.())
+  await answer(0)
   await waitFor(async () => expect(await loadDraft('post', 'me')).toBeNull())
 })
 
-test('a post is kept while its member is asked whether it may replace another draft', async () => {
-  const { result } = renderHook(usePost, { wrapper })
-  await act(async () => result.current.change({ caption: 'Second' }))
-  await saveDraft('post', 'me', { ...EMPTY_FORM, caption: 'First' })
-  act(() => result.current.saveDraftAndExit())
+test('a post that Android ended while it was sent is discarded together with its draft', async () => {
+  for (const place of ['post', 'post:1'] as const)
+    await saveDraft(place, 'me', { ...EMPTY_FORM, caption: 'Sent' })
+  renderHook(usePost, { wrapper })
+  await waitFor(() => expect(alert).toHaveBeenCalled())
+  await answer(0)
+  await waitFor(async () => expect(await loadAvailablePostDraft('me')).toBeNull())
+})
+
+test('two posts that Android has ended and a saved draft are offered one after the other', async () => {
+  const open = () => renderHook(usePost, { wrapper })
+  const posts = [open(), open()]
+  await act(async () =>
+    posts.forEach(({ result }, i) => result.current.change({ caption: `${i}` })),
+  )
+  await saveDraft('post', 'me', { ...EMPTY_FORM, caption: 'Saved' })
+  // One of them is just being saved: its member is asked whether it may replace the draft.
+  act(() => posts[0]!.result.current.saveDraftAndExit())
   await waitFor(() => expect(alert).toHaveBeenCalled())
   await leaveApp()
-  expect(await loadDraft('post', 'me')).toMatchObject({ data: { caption: 'Second' } })
+  posts.forEach(({ unmount }) => unmount())
+
+  const offered = []
+  for (const place of [1, 1, 0]) {
+    alert.mockClear()
+    const { result, unmount } = open()
+    await waitFor(() => expect(alert).toHaveBeenCalled())
+    offered.push((await loadAvailablePostDraft('me'))?.data.caption)
+    await answer(place)
+    if (place) expect(result.current.form.caption).toBe(offered.at(-1))
+    unmount()
+  }
+  expect(offered.sort()).toEqual(['0', '1', 'Saved'])
+  expect(await loadAvailablePostDraft('me')).toBeNull()
 })

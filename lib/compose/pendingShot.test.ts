@@ -1,5 +1,7 @@
+import AsyncStorage from '@react-native-async-storage/async-storage'
 import { QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react-native'
+import { Directory } from 'expo-file-system'
 import { createElement, type ReactNode } from 'react'
 import { Alert, AppState, Image } from 'react-native'
 
@@ -30,7 +32,9 @@ jest.mock('expo-file-system', () => {
     }
   }
   const Directory = class {
-    list = () => Object.keys(mockFiles).map((uri) => new File(uri))
+    list() {
+      return Object.keys(mockFiles).map((uri) => new File(uri))
+    }
   }
   return { File, Directory, Paths: {} }
 })
@@ -46,13 +50,15 @@ function usePost() {
   const composeForm = useComposeForm('me')
   const uncertain = new Set<string>()
   useComposeDraft({ uid: 'me', composeForm, uncertain, suspended: false, onSaved() {} })
-  return { pick: composeForm.media.openPicker, photos: composeForm.form.imgs }
+  const write = () => composeForm.change({ caption: 'Typed' })
+  return { pick: composeForm.media.openPicker, photos: composeForm.form.imgs, write }
 }
 function useListing() {
   const state = useListingForm({})
   usePublishListings(state)
   const { key, images } = state.form.items[0]!
-  return { pick: () => state.photos.pick(key), photos: images }
+  const write = () => state.change({ desc: 'Typed' })
+  return { pick: () => state.photos.pick(key), photos: images, write }
 }
 const wrapper = ({ children }: { children: ReactNode }) =>
   createElement(QueryClientProvider, { client: queryClient }, children)
@@ -83,4 +89,17 @@ test.each([
   await answer(1)
   await waitFor(() => expect(next.current.photos).toMatchObject([{ uri: 'shot', width: 4 }]))
   expect(alert).toHaveBeenCalledTimes(questions)
+})
+
+test('a post is kept while its first photo is picked, when the picker has no folder yet', async () => {
+  await AsyncStorage.clear()
+  jest.mocked(AppState.addEventListener).mockClear()
+  const { result } = renderHook(usePost, { wrapper })
+  act(() => result.current.write())
+  act(() => result.current.pick())
+  jest.spyOn(Directory.prototype, 'list').mockImplementation(() => {
+    throw new Error('no such folder')
+  })
+  jest.mocked(AppState.addEventListener).mock.calls.forEach(([, tell]) => tell('background'))
+  await waitFor(async () => expect(await AsyncStorage.getAllKeys()).toHaveLength(1))
 })

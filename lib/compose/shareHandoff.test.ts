@@ -45,8 +45,8 @@ test('waiting shares are merged, and taken once by their owner before they expir
 
 test('clean-ups keep the photos of a waiting share and of open forms', () => {
   queueShareHandoff('me', share('', ['s', 'a']))
-  setComposeImageUris('form', ['b', 's'])
-  expect(sharedFileKeepUris(['a'])).toEqual(['a', 's', 'b'])
+  setComposeImageUris('form', ['b'])
+  expect(sharedFileKeepUris()).toEqual(['s', 'a', 'b'])
   clearComposeImageUris('form')
   clearShareHandoff()
   expect(sharedFileKeepUris()).toEqual([])

@@ -1,70 +1,82 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
-import { AppState, type AppStateStatus } from 'react-native'
+import { useEffect, useEffectEvent } from 'react'
+import { AppState } from 'react-native'
 
 import {
+  backgroundPlaces,
   clearDraft,
-  draftKey,
   loadDraft,
-  putDraft,
   saveDraft,
   type DraftKind,
   type DraftOwner,
+  type DraftPlace,
   type DraftRecord,
 } from '@/lib/core/forms/drafts'
-import { inOrder } from '@/lib/core/inOrder'
-import { useIsMounted } from '@/lib/core/isMounted'
 import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
-/** What a draft holds besides the form if the member hasn't saved it. */
-export interface UnsavedDraft {
-  isUnsaved?: boolean
-  /** The draft whose place it takes. */
-  saved?: DraftRecord | null
-}
+/** The places of the open forms. */
+const openForms = new Set<DraftPlace>()
 
-/** Deletes a draft that the member hasn't saved, and puts back the one whose place it took. */
-export const endUnsavedDraft = (kind: DraftKind, owner: DraftOwner, { saved }: UnsavedDraft) =>
-  saved ? putDraft(kind, owner, saved) : clearDraft(kind, owner)
+let created = 0
+
+/** Creates the place where a form is kept while the app is in the background. */
+export const newBackgroundPlace = (kind: DraftKind): DraftPlace =>
+  `${kind}:${Date.now()}_${created++}`
+
+/** How long Android takes at most to close a form after the member's return, in ms. */
+const CLOSING_MS = 1000
+
+const reportUnkept = (error: unknown) =>
+  reportBackgroundFailure(error, 'form not kept in the background')
 
 /**
- * Keeps a member's form as a draft while the app is in the background, where Android may end it.
- * The photos stay where they are. A draft that exists already is put back when the member returns.
- * `read` receives it, and returns what to keep, or false if there is nothing to keep or if the form
- * is stored otherwise.
+ * Keeps a member's form while the app is in the background, where Android may end it: `findDraft`
+ * returns it then. Its photos stay where they are. `read` returns what to keep, or false.
  */
 export function useBackgroundDraft(
-  kind: DraftKind,
+  place: DraftPlace,
   uid: string | undefined,
-  read: (draft: DraftRecord | null) => object | false,
+  read: () => object | false,
 ): void {
-  const isOpen = useIsMounted()
-  /** When the app went to the background, while this form is a draft. */
-  const keptSince = useRef<number>(null)
-  const follow = useEffectEvent(async (state: AppStateStatus) => {
+  const update = useEffectEvent((isAway: boolean) => {
     if (!uid) return
-    const now = Date.now()
-    await inOrder(draftKey(kind, uid), async () => {
-      const draft = await loadDraft<UnsavedDraft>(kind, uid, true)
-      const form = state === 'background' && !keptSince.current && read(draft)
-      if (form) {
-        await saveDraft(kind, uid, { ...form, isUnsaved: true, saved: draft })
-        keptSince.current = now
-      }
-      // After a change of the text size or the language, Android closes the form on return.
-      if (state !== 'active' || !keptSince.current || !isOpen()) return
-      // An older draft is another form: this one was published in the background.
-      if (draft?.data.isUnsaved && draft.savedAt >= keptSince.current) {
-        await endUnsavedDraft(kind, uid, draft.data)
-      }
-      keptSince.current = null
-    })
+    const form = isAway && read()
+    void (form ? saveDraft(place, uid, form) : clearDraft(place, uid)).catch(reportUnkept)
   })
   useEffect(() => {
+    openForms.add(place)
+    let closing: ReturnType<typeof setTimeout>
     const listening = AppState.addEventListener('change', (state) => {
-      void follow(state).catch((error) =>
-        reportBackgroundFailure(error, 'form not kept in the background'),
-      )
+      clearTimeout(closing)
+      if (state === 'background') update(true)
+      // After a change of the text size or the language, Android closes the form on return.
+      if (state === 'active') closing = setTimeout(() => update(false), CLOSING_MS)
     })
-    return () => listening.remove()
-  }, [])
+    return () => {
+      openForms.delete(place)
+      clearTimeout(closing)
+      listening.remove()
+    }
+  }, [place])
+}
+
+/** A draft with the place where it is stored. */
+export interface FoundDraft<Data = unknown> extends DraftRecord<Data> {
+  place: DraftPlace
+}
+
+/**
+ * Returns the draft to offer to a member: a form that Android has ended, or else the saved one.
+ * Drafts that can't be read or that aren't `isUsable` count as missing.
+ */
+export async function findDraft<Data>(
+  kind: DraftKind,
+  owner: DraftOwner,
+  isUsable: (data: Data) => boolean = () => true,
+): Promise<FoundDraft<Data> | null> {
+  const places = await backgroundPlaces(kind, owner).catch(() => [])
+  for (const place of [...places.filter((each) => !openForms.has(each)), kind]) {
+    const draft = await loadDraft<Data>(place, owner)
+    if (draft && isUsable(draft.data)) return { place, ...draft }
+  }
+  return null
 }

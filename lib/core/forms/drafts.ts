@@ -2,8 +2,11 @@ import AsyncStorage from '@react-native-async-storage/async-storage'
 
 import { inOrder } from '@/lib/core/inOrder'
 
-/** The forms that keep a draft; each has one. */
+/** The forms that keep a draft. A member can save one of each. */
 export type DraftKind = 'post' | 'listing' | 'group_order'
+
+/** Where a draft is stored: the one that its member saved, or an open form (`useBackgroundDraft`). */
+export type DraftPlace = DraftKind | `${DraftKind}:${string}`
 
 /** The saved content of a form, and when it was saved (in ms). */
 export interface DraftRecord<Data = unknown> {
@@ -23,7 +26,7 @@ export type DraftOwner = string
 
 const ownerPrefix = (owner: DraftOwner) => `draft:v1:${owner}:`
 
-export const draftKey = (kind: DraftKind, owner: DraftOwner) => `${ownerPrefix(owner)}${kind}`
+export const draftKey = (place: DraftPlace, owner: DraftOwner) => `${ownerPrefix(owner)}${place}`
 const chatDraftKey = (uid: string, conversationId: string) =>
   `${ownerPrefix(uid)}chat:${conversationId}`
 
@@ -48,29 +51,26 @@ export function hasShapeOf(value: unknown, example: unknown): boolean {
 }
 
 export async function saveDraft<Data>(
-  kind: DraftKind,
+  place: DraftPlace,
   owner: DraftOwner,
   data: Data,
 ): Promise<DraftRecord<Data>> {
   const record = { savedAt: Date.now(), data }
-  await putDraft(kind, owner, record)
+  await AsyncStorage.setItem(draftKey(place, owner), JSON.stringify(record))
   return record
 }
-
-export const putDraft = (kind: DraftKind, owner: DraftOwner, record: DraftRecord): Promise<void> =>
-  AsyncStorage.setItem(draftKey(kind, owner), JSON.stringify(record))
 
 /**
  * Returns the stored draft, or null. Its data may come from an older version of the form. A draft
  * that can't be read counts as missing or, if `strict`, makes the call fail.
  */
 export async function loadDraft<Data>(
-  kind: DraftKind,
+  place: DraftPlace,
   owner: DraftOwner,
   strict = false,
 ): Promise<DraftRecord<Data> | null> {
   try {
-    const text = await AsyncStorage.getItem(draftKey(kind, owner))
+    const text = await AsyncStorage.getItem(draftKey(place, owner))
     if (text === null) return null
     const record: unknown = JSON.parse(text)
     if (isRecord(record) && typeof record.savedAt === 'number') {
@@ -83,8 +83,16 @@ export async function loadDraft<Data>(
   }
 }
 
-export const clearDraft = (kind: DraftKind, owner: DraftOwner): Promise<void> =>
-  AsyncStorage.removeItem(draftKey(kind, owner))
+export const clearDraft = (place: DraftPlace, owner: DraftOwner): Promise<void> =>
+  AsyncStorage.removeItem(draftKey(place, owner))
+
+/** Returns the places where open forms were kept, the newest first. */
+export async function backgroundPlaces(kind: DraftKind, owner: DraftOwner): Promise<DraftPlace[]> {
+  const keys = await AsyncStorage.getAllKeys()
+  const prefix = draftKey(`${kind}:`, owner)
+  const own = keys.filter((key) => key.startsWith(prefix)).sort()
+  return own.reverse().map((key) => `${kind}:${key.slice(prefix.length)}` as const)
+}
 
 /**
  * Runs a task that reads a member's post draft and then writes it. Such tasks run one after

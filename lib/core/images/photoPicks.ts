@@ -111,8 +111,12 @@ export function usePhotoPicks<Target = void>(form: PhotoForm<Target>) {
   /** For the photo library, the picker has no empty file, except one that an ended run left behind. */
   function pendingShot(): PendingShot<Target> | undefined {
     if (!openFor.current) return undefined
-    const empty = new Directory(Paths.cache, 'ImagePicker').list().filter((file) => !file.size)
-    return empty.length ? { ...openFor.current, files: empty.map(({ uri }) => uri) } : undefined
+    try {
+      const empty = new Directory(Paths.cache, 'ImagePicker').list().filter((file) => !file.size)
+      return empty.length ? { ...openFor.current, files: empty.map(({ uri }) => uri) } : undefined
+    } catch {
+      return undefined // Before the first photo, there is no such folder, and none in a browser.
+    }
   }
 
   /** Adds a photo that was pending when the app ended, if the member took it. */
