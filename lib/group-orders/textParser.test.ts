@@ -76,6 +76,7 @@ test.each([
   ['2024/2/30', null, false],
   ['8/20 25:00', null, false],
   ['後 3-5 天內出貨', null, false],
+  ['前 3 天 2/7 後不接受取消', null, false],
   ['額滿為止', null, false],
 ])('the order closes at "%s"', (text, iso, usedDefaultTime) => {
   expect(parseLocalDate(text, AUGUST)).toEqual({ iso, usedDefaultTime })
