@@ -219,6 +219,17 @@ test('a retry is offered if the profile takes too long, but a late response coun
   expect(now()).toEqual(inside)
 })
 
+test('whoever retries on a slow line gets in with the first response', async () => {
+  const answerLate = () =>
+    new Promise((resolve) => setTimeout(resolve, START_PATIENCE_MS + 2000, found))
+  mockProfile.mockImplementation(answerLate)
+  const { retry } = await start(holds(mei))
+  await wait(START_PATIENCE_MS)
+  retry()
+  await wait(2000)
+  expect(now()).toEqual(inside)
+})
+
 test('a token refreshed during a retry does not leave the member at the spinner', async () => {
   const { retry } = await start(holds(mei))
   mockProfile.mockResolvedValue({ data: null, error: { code: '42883', message: '' }, status: 404 })

@@ -30,6 +30,8 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
   const store = useSessionStore.getState
   /** Increases with each bootstrap and auth event. Results of earlier ones are dropped. */
   let generation = 0
+  /** How many bootstraps have begun. If one was retried meanwhile, only its success counts. */
+  let tries = 0
   /** The user found at the start: the first read and the initial auth event may both name them. */
   let lastUserId: string | null | undefined
   /** The member of the last session, even if their profile couldn't be loaded. */
@@ -84,8 +86,8 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     store().setBootError(true)
   }
 
-  async function bootstrap(session: Session | null): Promise<void> {
-    const own = ++generation
+  async function bootstrap(session: Session | null, own = ++generation): Promise<void> {
+    const ownTry = ++tries
     memberId = session?.user.id
     const isCurrent = () => own === generation
     try {
@@ -97,9 +99,11 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
         void prefetchFeatureFlags()
       }
       const profile = mayRead ? await fetchOwnProfile() : null
-      if (isCurrent()) finish(session, profile, mfaRequired)
+      if (!isCurrent()) return
+      generation++
+      finish(session, profile, mfaRequired)
     } catch (error) {
-      if (isCurrent()) fail(session, error)
+      if (isCurrent() && ownTry === tries) fail(session, error)
     }
   }
 
@@ -199,7 +203,8 @@ export function startSessionBootstrap(onRevalidatingChange: (revalidating: boole
     retry() {
       store().setBootError(false)
       store().setLoading(true)
-      void readSession(bootstrap)
+      // In the same generation: on a slow line, the response to the first try may come sooner.
+      void readSession((session) => bootstrap(session, generation))
     },
     stop() {
       generation++
