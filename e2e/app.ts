@@ -43,7 +43,9 @@ export async function openApp(
   // Otherwise, announcements and newly earned badges would open on top of what the test looks at.
   await context.route(UNSEEN_BADGES, (route) => route.fulfill({ json: [] }))
   await context.route(ANNOUNCEMENT, (route) => route.fulfill({ json: null }))
-  context.setDefaultTimeout(60_000)
+  // The first tap or text on a page waits for the app's start, too. With too few cores, that alone can
+  // take a minute.
+  context.setDefaultTimeout(120_000)
   const page = await context.newPage()
   await page.goto(path)
   return { page, context }
