@@ -22,7 +22,7 @@ export function BlockList() {
   const blocks = query.data ?? []
   const view = listView(query)
   if (view === 'loading') return <Spinner />
-  if (view === 'failed') return <RetryLine onPress={() => void query.refetch()} />
+  if (view === 'failed') return <RetryLine onPress={query.refetch} />
   if (!blocks.length) return <Text className="text-sm text-muted">{t('blocks.empty')}</Text>
   return (
     <View>

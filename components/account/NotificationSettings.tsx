@@ -24,7 +24,7 @@ export function NotificationSettings() {
       className="gap-3 p-4"
     >
       <Text className="text-sm text-muted">{t('notificationSettings.intro')}</Text>
-      {!choices && <RetryLine onPress={() => void refetch()} />}
+      {!choices && <RetryLine onPress={refetch} />}
       {NOTIFICATION_CATEGORIES.map((category) => {
         const name = t(`notificationSettings.category.${category}.label`)
         return (

@@ -56,7 +56,7 @@ export function CatalogVersions({ itemId, versions, query, onSelect }: CatalogVe
           <Skeleton style={{ height: 36, width: '60%' }} />
         </View>
       ) : (
-        <RetryLine text={t('item.versionsLoadFailed')} onPress={() => void query.refetch()} />
+        <RetryLine text={t('item.versionsLoadFailed')} onPress={query.refetch} />
       )}
     </View>
   )

@@ -76,7 +76,7 @@ export function CollectionCatalogPicker({
       {view === 'loading' ? (
         <Spinner fill />
       ) : view === 'failed' ? (
-        <RetryLine text={t('v2.searchFailed')} onPress={() => void search.refetch()} />
+        <RetryLine text={t('v2.searchFailed')} onPress={search.refetch} />
       ) : (
         <FlatList
           ref={list}

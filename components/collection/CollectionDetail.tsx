@@ -62,7 +62,7 @@ export function CollectionDetail({ uid, id, onClose }: CollectionDetailProps) {
           <Spinner />
         </View>
       ) : (
-        <RetryLine text={t('v2.searchFailed')} onPress={() => void query.refetch()} />
+        <RetryLine text={t('v2.searchFailed')} onPress={query.refetch} />
       )}
     </Sheet>
   )
@@ -205,9 +205,7 @@ function RelatedPosts({ item, onOpen }: RelatedPostsProps) {
         {t('v2.relatedPosts')}
       </Text>
       {view === 'loading' && <Spinner />}
-      {view === 'failed' && (
-        <RetryLine text={t('v2.searchFailed')} onPress={() => void query.refetch()} />
-      )}
+      {view === 'failed' && <RetryLine text={t('v2.searchFailed')} onPress={query.refetch} />}
       {query.data?.length === 0 && <Text className="text-sm text-muted">{t('v2.noPosts')}</Text>}
       <View style={{ gap: GAP }} className="flex-row flex-wrap">
         {query.data?.map((post) => {

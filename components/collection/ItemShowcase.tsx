@@ -67,7 +67,7 @@ export function ItemShowcase({ versions, onSwitch }: ItemShowcaseProps) {
             {view === 'loading' ? (
               <Spinner />
             ) : view === 'failed' ? (
-              <RetryLine text={t('sectionLoadFailed')} onPress={() => void query.refetch()} />
+              <RetryLine text={t('sectionLoadFailed')} onPress={query.refetch} />
             ) : posts.length ? (
               <ShowcaseThumbs posts={posts} />
             ) : (

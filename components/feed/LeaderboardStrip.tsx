@@ -23,7 +23,7 @@ export function LeaderboardStrip() {
   const view = listView(board)
 
   function renderMembers() {
-    if (view === 'failed') return <RetryLine onPress={() => void board.refetch()} />
+    if (view === 'failed') return <RetryLine onPress={board.refetch} />
     if (view === 'loading') return <MembersSkeleton />
     if (!board.data?.length) {
       return <Text className="px-4 text-center text-sm text-muted">{t('strip.empty')}</Text>

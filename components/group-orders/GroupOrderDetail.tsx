@@ -115,7 +115,7 @@ function Order({ order, join }: OrderProps) {
     </Text>
   ) : join.data === undefined ? (
     join.isError ? (
-      <RetryLine text={t('myJoins.retry')} onPress={() => void join.refetch()} />
+      <RetryLine text={t('myJoins.retry')} onPress={join.refetch} />
     ) : (
       <View className="py-3">
         <Spinner />

@@ -70,7 +70,7 @@ function Auction({ auction, isStale }: AuctionProps) {
       bar={<AuctionBar auction={auction} phase={phase} share={share} />}
       onRefresh={() => refreshAuction(id)}
     >
-      {isStale && <RetryLine text={t('loadFailed')} onPress={() => void refreshAuction(id)} />}
+      {isStale && <RetryLine text={t('loadFailed')} onPress={() => refreshAuction(id)} />}
       <TradePhotos photos={auction.auction_images} bucket="auction-images" />
       <AuctionSummary auction={auction} phase={phase} now={now} />
       <AuctionTerms auction={auction} />

@@ -50,7 +50,7 @@ export function BidList({ auction: { id, bid_count: n } }: { auction: Bids }) {
       ) : (
         !n && <Text className="text-sm text-muted">{t('none')}</Text>
       )}
-      {isError && <RetryLine onPress={() => void refetch()} />}
+      {isError && <RetryLine onPress={refetch} />}
       <AllBids
         visible={showsAll}
         onClose={() => setShowsAll(false)}

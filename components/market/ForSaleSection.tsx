@@ -55,7 +55,7 @@ export function ForSaleSection({ forbidden, ...offer }: ForSaleSectionProps) {
       {view === 'loading' ? (
         <Spinner />
       ) : view === 'failed' ? (
-        <RetryLine text={t('sectionLoadFailed')} onPress={() => void query.refetch()} />
+        <RetryLine text={t('sectionLoadFailed')} onPress={query.refetch} />
       ) : (
         <ScrollView
           horizontal

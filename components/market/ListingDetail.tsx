@@ -108,7 +108,7 @@ function LoadedListing({ listing, isStale, refetch }: LoadedListingProps) {
       bar={<ListingBar listing={listing} isOwn={isOwn} share={share} />}
       onRefresh={refetch}
     >
-      {isStale && <RetryLine text={t('detail.loadFailed')} onPress={() => void refetch()} />}
+      {isStale && <RetryLine text={t('detail.loadFailed')} onPress={refetch} />}
       <TradePhotos photos={listing.listing_images} bucket="listing-images" />
       <ListingHead listing={listing} isOwn={isOwn} />
       <ListingFacts listing={listing} isGuest={isGuestReader} />

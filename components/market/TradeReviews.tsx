@@ -30,7 +30,7 @@ export function TradeReviews({ trade, queryKey, party: { id, name }, texts }: Tr
   const { memberUid } = useGuestMode()
   const { data: reviews, isError, refetch } = useTradeReviews(trade, queryKey)
   const { open, dialog } = useReview(trade, queryKey, texts)
-  if (!reviews) return isError ? <RetryLine onPress={() => void refetch()} /> : null
+  if (!reviews) return isError ? <RetryLine onPress={refetch} /> : null
 
   const own = reviews.find((review) => review.reviewer_id === memberUid)
   const theirs = reviews.find((review) => !!id && review.reviewer_id === id)

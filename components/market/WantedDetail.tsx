@@ -85,7 +85,7 @@ function Wanted({ post, isStale, refetch }: WantedProps) {
       bar={isOwn ? <OwnerBar share={share} /> : <AnswerBar post={post} />}
       onRefresh={refetch}
     >
-      {isStale && <RetryLine text={t('loadFailed')} onPress={() => void refetch()} />}
+      {isStale && <RetryLine text={t('loadFailed')} onPress={refetch} />}
       {!!post.image_path && (
         <TradePhotos photos={[{ storage_path: post.image_path }]} bucket="wanted-images" />
       )}

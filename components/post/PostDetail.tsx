@@ -152,7 +152,7 @@ function LoadedPost({ post, isStale, refetchPost, focusesInput }: LoadedPostProp
         query={comments}
         header={
           <>
-            {isStale && <RetryLine text={t('loadFailed')} onPress={() => void refetchPost()} />}
+            {isStale && <RetryLine text={t('loadFailed')} onPress={refetchPost} />}
             <PostBlock
               post={post}
               actions={actions}

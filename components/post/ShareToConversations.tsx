@@ -54,7 +54,7 @@ export function ShareToConversations({ postId, children }: ShareToConversationsP
         />
       ))}
       <ListFooter query={inbox} />
-      {view === 'failed' && <RetryLine onPress={() => void inbox.refetch()} />}
+      {view === 'failed' && <RetryLine onPress={inbox.refetch} />}
       {inbox.data?.length === 0 && (
         <Text className="px-5 py-4 text-sm text-muted">{t('empty')}</Text>
       )}

@@ -72,12 +72,7 @@ export function SubscriptionsModal({ open, onClose }: SubscriptionsModalProps) {
         </View>
       ))}
       {hasFailed ? (
-        <RetryLine
-          onPress={() => {
-            void categories.refetch()
-            void people.refetch()
-          }}
-        />
+        <RetryLine onPress={() => Promise.all([categories.refetch(), people.refetch()])} />
       ) : people.data ? (
         <ListFooter hasButton query={people} />
       ) : (

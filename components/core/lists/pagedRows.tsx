@@ -80,7 +80,7 @@ export function usePagedRows<Item>({
       <>
         {header}
         {query.isRefetchError && view === 'rows' && (
-          <RetryLine text={retryMore} onPress={() => void onRefresh()} />
+          <RetryLine text={retryMore} onPress={onRefresh} />
         )}
       </>
     ),
