@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 
 import type { AvatarKind } from '@/lib/core/avatarLooks'
 import { supabase } from '@/lib/core/backend/supabase'
+import { refreshInTurn } from '@/lib/core/queryClient'
 import { useSessionStore } from '@/lib/core/session/session'
 import type { PersonNames } from '@/lib/core/texts/people'
 
@@ -46,7 +47,7 @@ export function useRoom(conversationId: string, writerId: string | undefined) {
     enabled: !!uid,
     refetchOnMount: 'always',
   })
-  const { data: conversation, refetch } = query
+  const { data: conversation } = query
   const members = new Map(
     conversation?.conversation_members.map((member) => [member.user_id, member]),
   )
@@ -58,8 +59,8 @@ export function useRoom(conversationId: string, writerId: string | undefined) {
   const isUnknown = query.isFetchedAfterMount && !!writerId && !members.has(writerId)
   const unknownWriterId = isUnknown ? writerId : undefined
   useEffect(() => {
-    if (unknownWriterId) void refetch()
-  }, [unknownWriterId, refetch])
+    if (unknownWriterId) void refreshInTurn(conversationKey(conversationId))
+  }, [unknownWriterId, conversationId])
   return {
     uid,
     isGroup,
@@ -68,7 +69,7 @@ export function useRoom(conversationId: string, writerId: string | undefined) {
       query.isFetchedAfterMount &&
       conversation !== undefined &&
       !members.get(uid ?? '')?.accepted_at,
-    retry: refetch,
+    retry: query.refetch,
     title: isGroup
       ? conversation?.name || t('fallback.group')
       : other?.display_name || other?.username || t('fallback.chat'),

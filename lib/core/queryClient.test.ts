@@ -1,7 +1,7 @@
 import { MutationObserver, onlineManager, QueryObserver } from '@tanstack/react-query'
 import { waitFor } from '@testing-library/react-native'
 
-import { queryClient } from '@/lib/core/queryClient'
+import { queryClient, refreshInTurn } from '@/lib/core/queryClient'
 
 test('back online, data is refetched while one change still waits for another', async () => {
   queryClient.mount()
@@ -26,4 +26,25 @@ test('back online, data is refetched while one change still waits for another', 
   close()
   queryClient.clear()
   queryClient.unmount()
+})
+
+test('a list that is refreshed every few seconds shows each response, the newest last', async () => {
+  const answers: ((read: string) => void)[] = []
+  queryClient.setQueryData(['list'], 'old')
+  const query = new QueryObserver(queryClient, {
+    queryKey: ['list'],
+    queryFn: () => new Promise<string>((resolve) => void answers.push(resolve)),
+    staleTime: 0,
+  })
+  const close = query.subscribe(() => {})
+  const refreshes = [refreshInTurn(['list']), refreshInTurn(['list'])]
+  answers[0]!('newer')
+  await waitFor(() => expect(answers).toHaveLength(2))
+  expect(query.getCurrentResult().data).toBe('newer')
+  answers[1]!('newest')
+  await Promise.all(refreshes)
+  expect(query.getCurrentResult().data).toBe('newest')
+  expect(answers).toHaveLength(2)
+  close()
+  queryClient.clear()
 })

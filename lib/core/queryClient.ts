@@ -25,6 +25,19 @@ queryClient.resumePausedMutations = async () =>
 export const refreshQueries = (...queryKeys: readonly QueryKey[]) =>
   Promise.all(queryKeys.map((queryKey) => queryClient.invalidateQueries({ queryKey })))
 
+/**
+ * Like `refreshQueries`, for what may happen every few seconds. Requests that are running aren't dropped,
+ * but followed by new ones: on a slow line, the data would otherwise never arrive.
+ */
+export const refreshInTurn = (...queryKeys: readonly QueryKey[]) =>
+  Promise.all(
+    queryKeys.map(async (queryKey) => {
+      const running = queryClient.getQueryCache().findAll({ queryKey, fetchStatus: 'fetching' })
+      await Promise.allSettled(running.map((query) => query.promise))
+      await queryClient.invalidateQueries({ queryKey }, { cancelRefetch: false })
+    }),
+  )
+
 /** Changes the data of all queries under a key, but keeps its age: stale data is still refetched. */
 export function patchQueries<Data>(
   queryKey: QueryKey,
