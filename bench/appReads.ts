@@ -82,14 +82,14 @@ export async function loadAppReads(client: Client): Promise<Record<string, Read>
   return {
     'ten posts by their ids': ({ postIds }) =>
       client.rpc('get_feed_posts_by_ids', { p_ids: postIds }).throwOnError(),
-    'feed, random': (_, n) => feed.fetchExplorePage('random', `seed ${n}`, null, signal()),
+    'feed, random': (_, n) => feed.fetchExplorePage('random', `seed ${n}`, null),
     'feed, random, 30th page': (_, n) =>
-      feed.fetchExplorePage('random', `seed ${n}`, { offset: 290 }, signal()),
-    'feed, newest': () => feed.fetchExplorePage('newest', '', null, signal()),
-    'feed, latest activity': () => feed.fetchExplorePage('activity', '', null, signal()),
-    'feed, following': ({ readerId }) => feed.fetchFollowingPage(readerId, true, null, signal()),
+      feed.fetchExplorePage('random', `seed ${n}`, { offset: 290 }),
+    'feed, newest': () => feed.fetchExplorePage('newest', '', null),
+    'feed, latest activity': () => feed.fetchExplorePage('activity', '', null),
+    'feed, following': ({ readerId }) => feed.fetchFollowingPage(readerId, true, null),
     'feed, following, no database view': ({ readerId }) =>
-      feed.fetchFollowingPage(readerId, false, null, signal()),
+      feed.fetchFollowingPage(readerId, false, null),
     'feed, news': ({ readerId }) => fetchNewsPosts(readerId, 10, signal()),
     'feed, signed out': () => fetchPublicWebPosts({}),
     'feed, signed out, random': (_, n) =>

@@ -37,13 +37,16 @@ test('a list that is refreshed every few seconds shows each response, the newest
     staleTime: 0,
   })
   const close = query.subscribe(() => {})
-  const refreshes = [refreshInTurn(['list']), refreshInTurn(['list'])]
+  // It doesn't wait for another list that is still loading.
+  const other = { queryKey: ['list', 'other'], queryFn: () => new Promise(() => {}) }
+  void queryClient.prefetchQuery(other)
+  void refreshInTurn(['list'])
+  void refreshInTurn(['list'])
   answers[0]!('newer')
   await waitFor(() => expect(answers).toHaveLength(2))
   expect(query.getCurrentResult().data).toBe('newer')
   answers[1]!('newest')
-  await Promise.all(refreshes)
-  expect(query.getCurrentResult().data).toBe('newest')
+  await waitFor(() => expect(query.getCurrentResult().data).toBe('newest'))
   expect(answers).toHaveLength(2)
   close()
   queryClient.clear()

@@ -1,4 +1,4 @@
-import { notifyManager, QueryClient, type QueryKey } from '@tanstack/react-query'
+import { notifyManager, QueryClient, type Query, type QueryKey } from '@tanstack/react-query'
 
 // By default, components are notified of a change by a timer, so that a tapped heart would change
 // one frame late.
@@ -31,11 +31,13 @@ export const refreshQueries = (...queryKeys: readonly QueryKey[]) =>
  */
 export const refreshInTurn = (...queryKeys: readonly QueryKey[]) =>
   Promise.all(
-    queryKeys.map(async (queryKey) => {
-      const running = queryClient.getQueryCache().findAll({ queryKey, fetchStatus: 'fetching' })
-      await Promise.allSettled(running.map((query) => query.promise))
-      await queryClient.invalidateQueries({ queryKey }, { cancelRefetch: false })
-    }),
+    queryKeys
+      .flatMap((queryKey) => queryClient.getQueryCache().findAll({ queryKey }))
+      .map(async (query) => {
+        await query.promise?.catch(() => {})
+        const predicate = (each: Query) => each === query
+        await queryClient.invalidateQueries({ predicate }, { cancelRefetch: false })
+      }),
   )
 
 /** Changes the data of all queries under a key, but keeps its age: stale data is still refetched. */

@@ -15,7 +15,7 @@ type MarkTable = 'post_likes' | 'saved_posts'
 export async function withOwnMarks(
   posts: readonly PostRecord[],
   memberUid: string,
-  signal: AbortSignal,
+  signal = new AbortController().signal,
 ): Promise<PostRecord[]> {
   if (!posts.length) return []
   const marked = async (table: MarkTable) => {
