@@ -195,6 +195,19 @@ test('a message that was missed while offline is found, and none is doubled', as
   stop()
 })
 
+test('back on the line, missed messages appear although an older request got stuck', async () => {
+  const missed = { id: 1, conversation_id: 'a' } as ChatMessage
+  const replies = [Promise.resolve([]), new Promise<never>(() => {}), Promise.resolve([missed])]
+  mockRead = () => replies.shift()!
+  const stop = new QueryObserver(queryClient, messagesQuery('a')).subscribe(() => {})
+  await turn()
+  void queryClient.refetchQueries(messagesQuery('a'))
+  void refreshMessages('a')
+  await turn()
+  expect(queryClient.getQueryData<MessageList>(chatKey('a'))!.rows).toEqual([missed])
+  stop()
+})
+
 test('a recalled message also disappears where it is quoted', () => {
   const quoted = { id: 1, conversation_id: 'a', body: 'secret', image_path: 'photo', post_id: null }
   const answer = { id: 2, conversation_id: 'a', body: 'what?', reply_to_id: 1, reply_to: quoted }

@@ -28,6 +28,7 @@ export const refreshQueries = (...queryKeys: readonly QueryKey[]) =>
 /**
  * Like `refreshQueries`, for what may happen every few seconds. Requests that are running aren't dropped,
  * but followed by new ones: on a slow line, the data would otherwise never arrive.
+ * Not for prices and messages: a request that got stuck delays them by up to half a minute.
  */
 export const refreshInTurn = (...queryKeys: readonly QueryKey[]) =>
   Promise.all(
