@@ -1,7 +1,7 @@
 import { MutationObserver, onlineManager, QueryObserver } from '@tanstack/react-query'
 import { waitFor } from '@testing-library/react-native'
 
-import { queryClient, refreshInTurn } from '@/lib/core/queryClient'
+import { queryClient, refreshInTurn, refreshUntilShown } from '@/lib/core/queryClient'
 
 test('back online, data is refetched while one change still waits for another', async () => {
   queryClient.mount()
@@ -50,4 +50,35 @@ test('a list that is refreshed every few seconds shows each response, the newest
   expect(answers).toHaveLength(2)
   close()
   queryClient.clear()
+})
+
+test('after a write, a screen waits for what it shows, but not for long, and for nothing else', async () => {
+  jest.useFakeTimers()
+  const answers = new Map<string, () => void>()
+  const closings = ['shown', 'other'].map((name) =>
+    new QueryObserver(queryClient, {
+      queryKey: [name],
+      queryFn: () => new Promise((answer) => answers.set(name, () => answer(name))),
+      initialData: '',
+      staleTime: Infinity,
+    }).subscribe(() => {}),
+  )
+  const refresh = () => {
+    const done = jest.fn()
+    void refreshUntilShown(['shown'], ['other']).then(done)
+    return done
+  }
+  const answered = refresh()
+  await jest.advanceTimersByTimeAsync(1000)
+  expect(answered).not.toHaveBeenCalled()
+  answers.get('shown')!()
+  await jest.advanceTimersByTimeAsync(0)
+  expect(answered).toHaveBeenCalled()
+
+  const unanswered = refresh()
+  await jest.advanceTimersByTimeAsync(3000)
+  expect(unanswered).toHaveBeenCalled()
+  for (const close of closings) close()
+  queryClient.clear()
+  jest.useRealTimers()
 })

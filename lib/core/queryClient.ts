@@ -1,5 +1,7 @@
 import { notifyManager, QueryClient, type Query, type QueryKey } from '@tanstack/react-query'
 
+import { withTimeout } from '@/lib/core/withTimeout'
+
 // By default, components are notified of a change by a timer, so that a tapped heart would change
 // one frame late.
 notifyManager.setScheduler(queueMicrotask)
@@ -40,6 +42,19 @@ export const refreshInTurn = (...queryKeys: readonly QueryKey[]) =>
         await queryClient.invalidateQueries({ predicate }, { cancelRefetch: false })
       }),
   )
+/** How long a member waits for the read that shows what they have just changed. */
+export const SHOWN_WITHIN_MS = 3000
+
+/**
+ * `refreshQueries` for a mutation to return after its write. The mutation stays pending until the queries
+ * under the first key show the result, so that no button offers what was just done. It doesn't wait for
+ * the others, nor for long: the write is stored, even if the refetch gets no response.
+ */
+export function refreshUntilShown(shown: QueryKey, ...others: QueryKey[]): Promise<unknown> {
+  const refetch = refreshQueries(shown)
+  void refreshQueries(...others)
+  return withTimeout(refetch, SHOWN_WITHIN_MS, () => {})
+}
 
 /** Changes the data of all queries under a key, but keeps its age: stale data is still refetched. */
 export function patchQueries<Data>(
