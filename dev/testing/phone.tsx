@@ -61,6 +61,12 @@ export function dropResponses(address: string, times = 1) {
   }
 }
 
+/** Until `reconnect()`, writes arrive, but reads get no response. */
+export function holdReads() {
+  globalThis.fetch = (input, init) =>
+    (init?.method ?? 'GET') === 'GET' ? new Promise(() => {}) : connected(input, init)
+}
+
 /** Holds back the response to the next request to a URL, and loses it once the result is called. */
 export function holdResponse(address: string): () => void {
   let lose = () => {}

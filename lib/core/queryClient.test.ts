@@ -1,7 +1,7 @@
 import { MutationObserver, onlineManager, QueryObserver } from '@tanstack/react-query'
 import { waitFor } from '@testing-library/react-native'
 
-import { queryClient, refreshInTurn, refreshUntilShown } from '@/lib/core/queryClient'
+import { patchRow, queryClient, refreshInTurn, refreshUntilShown } from '@/lib/core/queryClient'
 
 test('back online, data is refetched while one change still waits for another', async () => {
   queryClient.mount()
@@ -81,4 +81,26 @@ test('after a write, a screen waits for what it shows, but not for long, and for
   for (const close of closings) close()
   queryClient.clear()
   jest.useRealTimers()
+})
+
+test('a changed row shows in all lists, and a deleted one in none; neither makes a list look fresh', () => {
+  const [sold, kept] = [
+    { id: 'a', status: 'active' },
+    { id: 'b', status: 'active' },
+  ]
+  const list = { pages: [[sold, kept], [kept]], pageParams: [null, ['b']] }
+  queryClient.setQueryData(['list'], list, { updatedAt: 1 })
+  queryClient.setQueryData(['deal'], { id: 'd', listing: sold })
+  queryClient.setQueryData(['kept'], kept)
+  patchRow('a', { status: 'sold' })
+  const shown = queryClient.getQueryData<typeof list>(['list'])!
+  expect(shown.pages).toEqual([[{ id: 'a', status: 'sold' }, kept], [kept]])
+  expect(shown.pages[1]).toBe(list.pages[1])
+  expect(queryClient.getQueryData(['deal'])).toMatchObject({ listing: { status: 'sold' } })
+
+  patchRow('a', null)
+  expect(queryClient.getQueryData(['list'])).toMatchObject({ pages: [[kept], [kept]] })
+  expect(queryClient.getQueryState(['list'])).toMatchObject({ dataUpdatedAt: 1 })
+  expect(queryClient.getQueryData(['kept'])).toBe(kept)
+  queryClient.clear()
 })

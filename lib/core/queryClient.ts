@@ -1,5 +1,6 @@
 import { notifyManager, QueryClient, type Query, type QueryKey } from '@tanstack/react-query'
 
+import { mapRecords, type Fields } from '@/lib/core/records'
 import { withTimeout } from '@/lib/core/withTimeout'
 
 // By default, components are notified of a change by a timer, so that a tapped heart would change
@@ -69,5 +70,18 @@ export function patchQueries<Data>(
       query.setData(data, { updatedAt: dataUpdatedAt, manual: true })
       if (isInvalidated) query.invalidate()
     }
+  })
+}
+
+/**
+ * Changes some fields of a stored row wherever it is cached, so that they show before the refetch; null
+ * removes the row from its lists. Its id is a UUID, so no other row has the same.
+ */
+export function patchRow(id: string, changes: Fields | null): void {
+  patchQueries<unknown>([], (data) => {
+    const patched = mapRecords(data, (row) =>
+      row.id === id ? changes && { ...row, ...changes } : row,
+    )
+    return patched === data ? undefined : patched
   })
 }

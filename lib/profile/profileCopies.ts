@@ -1,5 +1,6 @@
 import type { QueryClient, QueryKey } from '@tanstack/react-query'
 
+import { mapRecords, type Fields } from '@/lib/core/records'
 import type { ProfileRecord } from '@/lib/core/session/session'
 
 /** The fields of the profile form. Cached data of other screens has copies of them. */
@@ -27,11 +28,6 @@ const PUBLIC_FAMILIES = new Set<unknown>([
 export const isProfileCacheKey = ([family, part]: QueryKey): boolean =>
   family === 'public-web' ? PUBLIC_FAMILIES.has(part) : FAMILIES.has(family)
 
-type Fields = Record<string, unknown>
-
-const isPlainRecord = (value: object): value is Fields =>
-  [Object.prototype, null].includes(Object.getPrototypeOf(value))
-
 function isCopyOf(profile: ProfilePatch, record: Fields): boolean {
   const isOurs = record.id ? record.id === profile.id : record.username === profile.username
   return isOurs && (record.avatar_url === null || typeof record.avatar_url === 'string')
@@ -40,27 +36,15 @@ function isCopyOf(profile: ProfilePatch, record: Fields): boolean {
 const isField = (name: string): name is keyof ProfileFields =>
   (PROFILE_FIELDS as readonly string[]).includes(name)
 
-/**
- * Updates every copy of the member in a value. Parts without a copy stay the same objects, so that
- * only the rows of this member render again.
- */
-export function patchProfileReferences<Value>(value: Value, profile: ProfilePatch): Value {
-  if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) {
-    const patched = value.map((item: unknown) => patchProfileReferences(item, profile))
-    return patched.some((item, index) => item !== value[index]) ? (patched as Value) : value
-  }
-  if (!isPlainRecord(value)) return value
-  const isCopy = isCopyOf(profile, value)
-  const changes = Object.entries(value)
-    .map(([name, old]) => {
-      const next = isCopy && isField(name) ? profile[name] : patchProfileReferences(old, profile)
-      return [name, old, next] as const
-    })
-    .filter(([, old, next]) => old !== next)
-    .map(([name, , next]) => [name, next])
-  return changes.length ? { ...value, ...Object.fromEntries(changes) } : value
-}
+/** Updates every copy of the member in a value. */
+export const patchProfileReferences = <Value>(value: Value, profile: ProfilePatch): Value =>
+  mapRecords(value, (record) =>
+    isCopyOf(profile, record)
+      ? Object.fromEntries(
+          Object.entries(record).map(([name, old]) => [name, isField(name) ? profile[name] : old]),
+        )
+      : record,
+  )
 
 /**
  * Updates the cached copies of a changed profile at once, without a refetch. `isCurrent` tells
