@@ -44,6 +44,6 @@ test('a failed list loads when the member returns, and shows what is marked as r
   expect(notice).toMatchObject({ type: 'follow', is_read: false, actor: { username: 'fan' } })
 
   await act(() => result.current.marking.mutateAsync([notice!.id]))
-  expect(result.current.counts).toEqual({ general: 0, official: 0 })
   expect(result.current.query.data).toMatchObject([{ is_read: true }])
+  await waitFor(() => expect(result.current.counts).toEqual({ general: 0, official: 0 }))
 })

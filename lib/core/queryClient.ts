@@ -43,8 +43,9 @@ export const refreshInTurn = (...queryKeys: readonly QueryKey[]) =>
         await queryClient.invalidateQueries({ predicate }, { cancelRefetch: false })
       }),
   )
+
 /** How long a member waits for the read that shows what they have just changed. */
-export const SHOWN_WITHIN_MS = 3000
+const SHOWN_WITHIN_MS = 3000
 
 /**
  * `refreshQueries` for a mutation to return after its write. The mutation stays pending until the queries
@@ -73,15 +74,17 @@ export function patchQueries<Data>(
   })
 }
 
+/** Changes rows wherever the queries under a key hold them, also nested ones; null removes a row. */
+export function patchRows(queryKey: QueryKey, change: (row: Fields) => Fields | null): void {
+  patchQueries<unknown>(queryKey, (data) => {
+    const patched = mapRecords(data, change)
+    return patched === data ? undefined : patched
+  })
+}
+
 /**
  * Changes some fields of a stored row wherever it is cached, so that they show before the refetch; null
  * removes the row from its lists. Its id is a UUID, so no other row has the same.
  */
-export function patchRow(id: string, changes: Fields | null): void {
-  patchQueries<unknown>([], (data) => {
-    const patched = mapRecords(data, (row) =>
-      row.id === id ? changes && { ...row, ...changes } : row,
-    )
-    return patched === data ? undefined : patched
-  })
-}
+export const patchRow = (id: string, changes: Fields | null): void =>
+  patchRows([], (row) => (row.id === id ? changes && { ...row, ...changes } : row))
