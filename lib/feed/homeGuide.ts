@@ -38,8 +38,9 @@ export function useHomeGuide(isMemberReady: boolean, headerVisible: boolean) {
   return {
     slot,
     variant,
+    // A card that waits for the reader's return to the top comes before the hint.
     showChipHint:
-      slot !== 'discovery' &&
+      latestSlot !== 'discovery' &&
       checklist !== 'pending' &&
       decideHint('chipHint', snapshot, scope, info),
     headerVisible,
