@@ -208,6 +208,23 @@ test('back on the line, missed messages appear although an older request got stu
   stop()
 })
 
+test('missed messages appear soon after the network is back, however long reading them failed', async () => {
+  const [missed, next] = [1, 2].map((id) => ({ id, conversation_id: 'a' }) as ChatMessage)
+  mockRead = async () => []
+  const stop = new QueryObserver(queryClient, messagesQuery('a')).subscribe(() => {})
+  await turn()
+  jest.useFakeTimers()
+  mockRead = () => Promise.reject(new TypeError('Network request failed'))
+  await refreshMessages('a')
+  await jest.advanceTimersByTimeAsync(40_000)
+  appendMessage(next!)
+  mockRead = async () => [next!, missed!]
+  await jest.advanceTimersByTimeAsync(5000)
+  jest.useRealTimers()
+  expect(queryClient.getQueryData<MessageList>(chatKey('a'))!.rows).toEqual([next, missed])
+  stop()
+})
+
 test('a recalled message also disappears where it is quoted', () => {
   const quoted = { id: 1, conversation_id: 'a', body: 'secret', image_path: 'photo', post_id: null }
   const answer = { id: 2, conversation_id: 'a', body: 'what?', reply_to_id: 1, reply_to: quoted }
