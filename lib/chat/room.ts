@@ -46,6 +46,9 @@ export function useRoom(conversationId: string, writerId: string | undefined) {
     queryFn: () => fetchConversation(conversationId),
     enabled: !!uid,
     refetchOnMount: 'always',
+    // The room shows no failure of this read, so nobody would tap "Retry" to get its title and names.
+    // With the option `retry`, a refetch when the room is opened again would wait for the next attempt.
+    refetchInterval: ({ state }) => state.status === 'error' && 5000,
   })
   const { data: conversation } = query
   const members = new Map(
