@@ -69,16 +69,7 @@ function markGroup(
   id: string,
   marks: Partial<Pick<PublicGroup, 'is_member' | 'has_pending_request'>>,
 ): void {
-  queryClient.setQueriesData<Directory>(
-    { queryKey: DIRECTORY_KEY },
-    (data) =>
-      data && {
-        ...data,
-        pages: data.pages.map((page) =>
-          page.map((group) => (group.id === id ? { ...group, ...marks } : group)),
-        ),
-      },
-  )
+  patchRows(DIRECTORY_KEY, (row) => (row.id === id ? { ...row, ...marks } : row))
 }
 
 const JOIN_ACTIONS = {

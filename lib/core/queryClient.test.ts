@@ -1,4 +1,9 @@
-import { MutationObserver, onlineManager, QueryObserver } from '@tanstack/react-query'
+import {
+  InfiniteQueryObserver,
+  MutationObserver,
+  onlineManager,
+  QueryObserver,
+} from '@tanstack/react-query'
 import { waitFor } from '@testing-library/react-native'
 
 import { patchRow, queryClient, refreshInTurn, refreshUntilShown } from '@/lib/core/queryClient'
@@ -102,5 +107,28 @@ test('a changed row shows in all lists, and a deleted one in none; neither makes
   expect(queryClient.getQueryData(['list'])).toMatchObject({ pages: [[kept], [kept]] })
   expect(queryClient.getQueryState(['list'])).toMatchObject({ dataUpdatedAt: 1 })
   expect(queryClient.getQueryData(['kept'])).toBe(kept)
+  queryClient.clear()
+})
+
+test('a changed row stays so when the next page of its list arrives', async () => {
+  const answers: ((rows: { id: string }[]) => void)[] = []
+  const list = new InfiniteQueryObserver(queryClient, {
+    queryKey: ['list'],
+    queryFn: () => new Promise<{ id: string }[]>((answer) => void answers.push(answer)),
+    initialPageParam: 0,
+    getNextPageParam: (_page, pages) => pages.length,
+  })
+  const close = list.subscribe(() => {})
+  answers[0]!([{ id: 'a' }, { id: 'b' }])
+  await waitFor(() => expect(list.getCurrentResult().isSuccess).toBe(true))
+  const next = list.fetchNextPage()
+  patchRow('a', null)
+  patchRow('b', { name: 'new' })
+  answers[1]!([{ id: 'c' }])
+  await next
+  expect(queryClient.getQueryData(['list'])).toMatchObject({
+    pages: [[{ id: 'b', name: 'new' }], [{ id: 'c' }]],
+  })
+  close()
   queryClient.clear()
 })

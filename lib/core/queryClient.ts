@@ -58,18 +58,31 @@ export function refreshUntilShown(shown: QueryKey, ...others: QueryKey[]): Promi
   return withTimeout(refetch, SHOWN_WITHIN_MS, () => {})
 }
 
-/** Changes the data of all queries under a key, but keeps its age: stale data is still refetched. */
+/**
+ * Changes the data of all queries under a key, but keeps its age: stale data is still refetched. If a
+ * paginated list is loading, the change is made again when the response arrives, which may be older. Even
+ * the response for the next page replaces the pages before it, by those from when its request began.
+ */
 export function patchQueries<Data>(
   queryKey: QueryKey,
   change: (data: Data | undefined) => Data | undefined,
 ): void {
+  const patch = (query: Query) => {
+    const { dataUpdatedAt, isInvalidated } = query.state
+    const data = change(query.state.data as Data | undefined)
+    if (data === undefined) return
+    query.setData(data, { updatedAt: dataUpdatedAt, manual: true })
+    if (isInvalidated) query.invalidate()
+  }
   notifyManager.batch(() => {
     for (const query of queryClient.getQueryCache().findAll({ queryKey })) {
-      const { dataUpdatedAt, isInvalidated } = query.state
-      const data = change(query.state.data as Data | undefined)
-      if (data === undefined) continue
-      query.setData(data, { updatedAt: dataUpdatedAt, manual: true })
-      if (isInvalidated) query.invalidate()
+      if (query.state.fetchStatus === 'fetching' && 'getNextPageParam' in query.options) {
+        query.promise?.then(
+          () => patch(query),
+          () => {},
+        )
+      }
+      patch(query)
     }
   })
 }

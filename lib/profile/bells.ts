@@ -4,7 +4,7 @@ import { showFailure } from '@/lib/core/alerts'
 import { supabase } from '@/lib/core/backend/supabase'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
 import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
-import { queryClient } from '@/lib/core/queryClient'
+import { patchRows, queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import { ownMarkSetter } from '@/lib/post/ownMarks'
@@ -84,8 +84,6 @@ async function fetchBellPage(uid: string, cursor: Cursor | null) {
   }
 }
 
-type BellPages = { pages: { members: MemberRow[] }[]; pageParams: unknown[] }
-
 /** The members whose bell is on, the latest bell first. */
 export function useBellList(isOpen: boolean) {
   const { memberUid } = useGuestMode()
@@ -102,17 +100,7 @@ export function useBellList(isOpen: boolean) {
     mutationFn: async (userId: string) => {
       await setBell(userId, requireMember(memberUid), false)
       // No refetch, so that the other rows keep their place.
-      queryClient.setQueriesData<BellPages>(
-        { queryKey: LIST },
-        (list) =>
-          list && {
-            ...list,
-            pages: list.pages.map((page) => ({
-              ...page,
-              members: page.members.filter(({ id }) => id !== userId),
-            })),
-          },
-      )
+      patchRows(LIST, (row) => (row.id === userId ? null : row))
     },
     onError: (error) => showFailure(i18n.t('profile:err.unsubscribeFailed'), error),
   })
