@@ -87,7 +87,7 @@ interface HomeList<Post> {
 }
 
 /** The list of the home feed, from the pages of its source and the latest news posts. */
-export function homeFeedPosts<Post extends { id: string; author_id: string }>({
+export function homeFeedPosts<Post extends { id: string; author_id: string; status?: string }>({
   tab,
   pages,
   news,
@@ -95,7 +95,10 @@ export function homeFeedPosts<Post extends { id: string; author_id: string }>({
 }: HomeList<Post>): Post[] {
   const isFollowing = tab === 'following'
   // Pages may overlap, since new posts shift the list between two reads.
-  const posts = uniqueById(isFollowing ? interleaveFollowingPosts(pages) : pages.flat())
+  const posts = uniqueById(isFollowing ? interleaveFollowingPosts(pages) : pages.flat()).filter(
+    // See `hideInFeeds`.
+    ({ status }) => status !== 'removed',
+  )
   // News alone would hide that the first page is loading or has failed.
   if (!news || !pages.length) return posts
   return interleaveBotPosts(posts, news, newsEvery(tab), isFollowing && !hasNextPage)

@@ -17,8 +17,12 @@ import {
 import { queryClient } from '@/lib/core/queryClient'
 import { useSessionStore, type ProfileRecord } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
+import { homeFeedPosts } from '@/lib/feed/news'
+import { commentsKey } from '@/lib/post/comments'
+import { postLists } from '@/lib/post/postCache'
 import { useFilledShelves, useRenameShelf } from '@/lib/post/shelves'
 import { useBadgeWall, useShowcaseToggle } from '@/lib/profile/badgeWall'
+import { useBlocking } from '@/lib/profile/blocks'
 import { useProfileForm } from '@/lib/profile/editProfile'
 import { useFollow, useFollowsList, useMemberCounts } from '@/lib/profile/follows'
 import { useFollowedMembers } from '@/lib/profile/memberSearch'
@@ -137,6 +141,23 @@ test('a follow shows at once, wherever it counts', async () => {
   await waitFor(() => expect(follow.current.followed).toBe(true))
   expect(counts.current.data?.followers).toBe(1)
   await waitFor(() => expect(followers.current.data?.map(({ id }) => id)).toEqual([reader.id]))
+})
+
+test('what a blocked member wrote leaves the feeds and threads before the refetch', async () => {
+  const { id: userId } = await newMember(backend)
+  const theirs = { id: 'theirs', author_id: userId }
+  const other = { id: 'other', author_id: friend.id }
+  const [feed, thread] = [postLists.feed('explore'), commentsKey('post')]
+  queryClient.setQueryData(feed, { pages: [[theirs, other]] })
+  queryClient.setQueryData(thread, { pages: [{ items: [theirs, other] }] })
+  const blocking = render(useBlocking)
+  await act(() => blocking.current.mutateAsync({ userId, blocked: true }))
+  expect(queryClient.getQueryData(thread)).toEqual({ pages: [{ items: [other] }] })
+  const { pages } = queryClient.getQueryData<{ pages: (typeof other)[][] }>(feed)!
+  // With fewer posts, the page would count as the last one.
+  expect(pages[0]).toHaveLength(2)
+  const shown = homeFeedPosts({ tab: 'explore', pages, news: [], hasNextPage: true })
+  expect(shown).toEqual([other])
 })
 
 test('followed members are found by any characters of their names', async () => {
