@@ -110,8 +110,8 @@ test('a changed row shows in all lists, and a deleted one in none; neither makes
   queryClient.clear()
 })
 
-test('a changed row stays so when the next page of its list arrives', async () => {
-  const answers: ((rows: { id: string }[]) => void)[] = []
+test('a changed row stays so when the next page arrives, and hides no failure of one', async () => {
+  const answers: ((rows: { id: string }[] | Promise<never>) => void)[] = []
   const list = new InfiniteQueryObserver(queryClient, {
     queryKey: ['list'],
     queryFn: () => new Promise<{ id: string }[]>((answer) => void answers.push(answer)),
@@ -129,6 +129,12 @@ test('a changed row stays so when the next page of its list arrives', async () =
   expect(queryClient.getQueryData(['list'])).toMatchObject({
     pages: [[{ id: 'b', name: 'new' }], [{ id: 'c' }]],
   })
+
+  const failed = list.fetchNextPage()
+  answers[2]!(Promise.reject(new Error('offline')))
+  await failed
+  patchRow('b', { name: 'newer' })
+  expect(list.getCurrentResult().isFetchNextPageError).toBe(true)
   close()
   queryClient.clear()
 })

@@ -68,10 +68,12 @@ export function patchQueries<Data>(
   change: (data: Data | undefined) => Data | undefined,
 ): void {
   const patch = (query: Query) => {
-    const { dataUpdatedAt, isInvalidated } = query.state
+    const { dataUpdatedAt, isInvalidated, status, error } = query.state
     const data = change(query.state.data as Data | undefined)
     if (data === undefined) return
     query.setData(data, { updatedAt: dataUpdatedAt, manual: true })
+    // Otherwise, a list whose next page failed would neither load it nor offer a retry.
+    if (status === 'error') query.setState({ status, error })
     if (isInvalidated) query.invalidate()
   }
   notifyManager.batch(() => {
