@@ -2374,18 +2374,21 @@ export type Database = {
         Row: {
           device_type: string
           expo_push_token: string
+          session_id: string
           updated_at: string
           user_id: string
         }
         Insert: {
           device_type: string
           expo_push_token: string
+          session_id: string
           updated_at?: string
           user_id: string
         }
         Update: {
           device_type?: string
           expo_push_token?: string
+          session_id?: string
           updated_at?: string
           user_id?: string
         }
