@@ -225,6 +225,21 @@ test('missed messages appear soon after the network is back, however long readin
   stop()
 })
 
+test('the list starts over if more messages were missed than a refresh reads', async () => {
+  const stored = Array.from(
+    { length: 1100 },
+    (_, missed) => ({ id: 1100 - missed, conversation_id: 'a' }) as ChatMessage,
+  )
+  queryClient.setQueryData(chatKey('a'), { rows: stored.slice(-3), hasMore: false })
+  mockRead = async ({ limit }) => stored.slice(0, limit)
+  const stop = new QueryObserver(queryClient, messagesQuery('a')).subscribe(() => {})
+  appendMessage(stored[0]!)
+  await turn()
+  const list = { rows: stored.slice(0, 1000), hasMore: true }
+  expect(queryClient.getQueryData(chatKey('a'))).toEqual(list)
+  stop()
+})
+
 test('a recalled message also disappears where it is quoted', () => {
   const quoted = { id: 1, conversation_id: 'a', body: 'secret', image_path: 'photo', post_id: null }
   const answer = { id: 2, conversation_id: 'a', body: 'what?', reply_to_id: 1, reply_to: quoted }
