@@ -218,7 +218,7 @@ test('missed messages appear soon after the network is back, however long readin
   await refreshMessages('a')
   await jest.advanceTimersByTimeAsync(40_000)
   appendMessage(next!)
-  mockRead = async () => [next!, missed!]
+  mockRead = async ({ from = 0 }) => [next!, missed!].filter(({ id }) => id >= from)
   await jest.advanceTimersByTimeAsync(5000)
   jest.useRealTimers()
   expect(queryClient.getQueryData<MessageList>(chatKey('a'))!.rows).toEqual([next, missed])
