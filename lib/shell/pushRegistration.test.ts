@@ -1,6 +1,8 @@
+import { act, renderHook } from '@testing-library/react-native'
 import { AppState } from 'react-native'
 
-import { keepPushRegistered } from '@/lib/shell/pushRegistration'
+import { beginAs, people, sessionOf } from '@/lib/shell/fixture/members'
+import { keepPushRegistered, usePushRegistration } from '@/lib/shell/pushRegistration'
 
 const mockPush = { register: jest.fn(), lose: () => {} }
 jest.mock('@/lib/core/session/push', () => ({
@@ -94,4 +96,17 @@ test('a member who has signed out is not registered again', async () => {
   mockPush.lose()
   await comeBackAfter(60 * minute)
   expect(mockPush.register).toHaveBeenCalledTimes(1)
+})
+
+test('a device is registered again when the same member signs in once more', async () => {
+  const signIn = (session_id: string, salt = '') => {
+    const claims = Buffer.from(JSON.stringify({ session_id, salt })).toString('base64url')
+    beginAs({ ...people.member, session: sessionOf('mei', { access_token: `a.${claims}.b` }) })
+  }
+  signIn('one')
+  renderHook(usePushRegistration)
+  await act(async () => signIn('one', 'refreshed'))
+  expect(mockPush.register).toHaveBeenCalledTimes(1)
+  await act(async () => signIn('two'))
+  expect(mockPush.register).toHaveBeenCalledTimes(2)
 })

@@ -2,8 +2,9 @@ import * as Notifications from 'expo-notifications'
 import { useEffect } from 'react'
 import { AppState } from 'react-native'
 
+import { authSessionId } from '@/lib/core/session/authSession'
 import { onPushRegistrationLost, registerPushTokenAsync } from '@/lib/core/session/push'
-import { useGuestMode } from '@/lib/core/session/session'
+import { useGuestMode, useSessionStore } from '@/lib/core/session/session'
 
 const FIRST_WAIT_MS = 30_000
 const LONGEST_WAIT_MS = 30 * 60_000
@@ -73,5 +74,7 @@ export function keepPushRegistered(uid: string): () => void {
 
 export function usePushRegistration(): void {
   const { memberUid } = useGuestMode()
-  useEffect(() => (memberUid ? keepPushRegistered(memberUid) : undefined), [memberUid])
+  // A registration ends with its session, which a second sign-in of the same member replaces.
+  const sessionId = useSessionStore(({ session }) => authSessionId(session))
+  useEffect(() => (memberUid ? keepPushRegistered(memberUid) : undefined), [memberUid, sessionId])
 }
