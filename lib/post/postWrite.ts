@@ -22,7 +22,7 @@ const REFUSALS = [
   [/post_catalog_tags[^]*foreign key|foreign key[^]*post_catalog_tags/i, 'tagGone'],
   [/已被停權|帳號已停權/, 'banned'],
   [/這則貼文已被下架/, 'takenDown'],
-  [/not your post or not found|JSON object/i, 'notFound'],
+  [/not your post or not found/i, 'notFound'],
   [/參賽作品已截稿鎖定|contest_media_guard/, 'contestLocked'],
   [/CONTEST_WITHDRAW_ACK_REQUIRED|正在活動參賽中，變更前需要確認撤賽/, 'contestWithdrawAck'],
   [/CONTEST_IMAGE_ACK_REQUIRED|會停止該場展示，需要先確認/, 'contestImageAck'],
