@@ -36,7 +36,7 @@ function SaleFields({ post, onClose }: { post: SalePost; onClose: () => void }) 
     price: post.sale_price?.toString() ?? '',
     negotiable: !!post.sale_negotiable,
   })
-  const { mutate: save, isPending: isSaving } = useSavePostSale(post)
+  const { mutate: save, isPending: isSaving } = useSavePostSale(post.id)
   const change = (changes: Partial<SaleForm>) => setForm((current) => ({ ...current, ...changes }))
 
   return (
