@@ -56,9 +56,8 @@ export function EditListing() {
 
 function EditForm({ listing }: { listing: EditedListing }) {
   const { t } = useTranslation('listing')
-  const state = useListingEditForm(listing)
-  const { form, change, picks } = state
-  const { save, isSaving, progress, changeCount } = useSaveListing(listing, state)
+  const { form, change, picks } = useListingEditForm(listing)
+  const { save, isSaving, progress, changeCount } = useSaveListing(listing, form)
   const maker = [listing.catalog_items?.brand, listing.catalog_items?.series]
   return (
     <Page title={t('edit.title')}>
