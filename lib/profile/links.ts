@@ -152,10 +152,6 @@ export const buildLinksPayload = (texts: LinkTexts): LinkHandle[] =>
     handle: normalizeHandleInput(provider, texts[provider] ?? ''),
   })).filter(({ handle }) => handle)
 
-export const sameLinkHandles = (a: readonly LinkHandle[], b: readonly LinkHandle[]): boolean =>
-  a.length === b.length &&
-  b.every((link) => a.some((own) => own.provider === link.provider && own.handle === link.handle))
-
 export const profileLinksKey = (userId: string | undefined) => ['profile-links', userId]
 
 const NO_SUCH_TABLE = ['PGRST205', '42P01']

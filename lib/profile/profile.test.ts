@@ -197,42 +197,30 @@ test('a follow that is stored shows no error, even if every response was lost', 
   expect(Alert.alert).not.toHaveBeenCalled()
 })
 
-test('two phones keep each other’s links, and replace a text only after a warning', async () => {
-  const { data: profile } = await operator(backend)
-    .from('profiles')
-    .select()
-    .eq('id', reader.id)
-    .single()
-    .throwOnError()
+test('a profile form stores only what was changed in it, also after a lost response', async () => {
+  const profiles = () => operator(backend).from('profiles')
+  const { data: profile } = await profiles().select().eq('id', reader.id).single().throwOnError()
+  await profiles().update({ city: '台北市' }).eq('id', reader.id).throwOnError()
   const saved = jest.fn()
-  const openForm = () => render(() => useProfileForm(profile as ProfileRecord, saved))
-  const [phone, tablet] = [openForm(), openForm()]
-  await waitFor(() => expect(phone.current.links.state).toBe('ready'))
-  await waitFor(() => expect(tablet.current.links.state).toBe('ready'))
+  const form = render(() => useProfileForm(profile as ProfileRecord, saved))
+  await waitFor(() => expect(form.current.links.state).toBe('ready'))
   const stored = async () => {
-    const texts = reader.client.from('profiles').select('bio').eq('id', reader.id).single()
-    const links = reader.client.from('profile_links').select('handle').eq('user_id', reader.id)
-    return [
-      (await texts).data?.bio,
-      ...((await links).data ?? []).map(({ handle }) => handle).sort(),
-    ]
+    const row = profiles().select('city, bio, profile_links(handle)').eq('id', reader.id)
+    return (await row.single().throwOnError()).data
   }
 
-  act(() => phone.current.change({ bio: 'From the phone' }))
-  act(() => phone.current.links.setText('instagram', 'photos'))
-  act(() => tablet.current.change({ bio: 'From the tablet' }))
-  act(() => tablet.current.links.setText('youtube', 'videos'))
-  await act(() => phone.current.save())
-  await act(() => tablet.current.save())
-  expect(Alert.alert).toHaveBeenCalledWith(
-    i18n.t('common:error.saveFailed'),
-    i18n.t('common:error.changedElsewhere'),
-  )
-  expect(await stored()).toEqual(['From the phone', 'photos'])
+  act(() => form.current.change({ bio: ' Robots ' }))
+  act(() => form.current.links.setText('instagram', '@photos'))
+  dropResponses('/rest/v1/profiles', 2)
+  await act(() => form.current.save())
+  expect(Alert.alert).toHaveBeenCalledWith(expect.any(String), i18n.t('common:error.noAnswer'))
+  expect(await stored()).toEqual({ city: '台北市', bio: 'Robots', profile_links: [] })
 
-  await act(() => tablet.current.save())
-  expect(saved).toHaveBeenCalledTimes(2)
-  expect(await stored()).toEqual(['From the tablet', 'photos', 'videos'])
+  act(() => form.current.change({ bio: '' }))
+  await act(() => form.current.save())
+  expect(saved).toHaveBeenCalledTimes(1)
+  const profile_links = [{ handle: 'photos' }]
+  expect(await stored()).toEqual({ city: '台北市', bio: null, profile_links })
 })
 
 test('links that are changed offline are refused at once, without a request', async () => {
