@@ -103,9 +103,6 @@ const fieldsOf = (
   box_condition: form.condition,
 })
 
-/** The values that the form of an unchanged item would save. */
-export const fieldsOfItem = (item: CollectionItemRecord) => fieldsOf(formOfItem(item), item.photos)
-
 /** Returns the values to save. Throws a `UserFacingError` if a field is invalid. */
 export function collectionFormPatch(
   form: CollectionFormValues,
@@ -135,7 +132,7 @@ export function changedFields(
   patch: CollectionItemPatch,
   sent: Partial<CollectionItemPatch> = {},
 ): Partial<CollectionItemPatch> {
-  const before = fieldsOfItem(item)
+  const before = fieldsOf(formOfItem(item), item.photos)
   const keys = Object.keys(patch) as (keyof CollectionItemPatch)[]
   return Object.fromEntries(
     keys.filter((key) => key in sent || patch[key] !== before[key]).map((key) => [key, patch[key]]),

@@ -139,7 +139,7 @@ test('a change shows in a long list without a refetch, and keeps earlier changes
   const calls = listen()
 
   await edit(item, { price: '4000' })
-  expect(calls).toEqual(['get_my_collection_item', 'update_my_collection_item'])
+  expect(calls).toEqual(['update_my_collection_item'])
   // This form was opened before the first change.
   await edit(item, { note: 'dusty' })
   const { data } = await owner.client.rpc('get_my_collection_item', { p_id: item.id })
@@ -200,21 +200,8 @@ test('a form sends only its own changes, even if the item was refetched meanwhil
     result.current.save({ form: { ...formOfItem(item), price: '7' }, photos: [], cover: null }),
   )
   await waitFor(() => expect(onSaved).toHaveBeenCalled())
-  const stored = async () =>
-    (await owner.client.rpc('get_my_collection_item', { p_id: item.id })).data
-  expect(await stored()).toMatchObject({ purchase_price: 7, note: 'newer' })
-
-  // The member hasn't seen the newer note, so the first try to replace it fails.
-  const save = () =>
-    act(() =>
-      result.current.save({ form: { ...formOfItem(item), note: 'mine' }, photos: [], cover: null }),
-    )
-  save()
-  await waitFor(() => expect(result.current.error).toBe(i18n.t('common:error.changedElsewhere')))
-  expect(await stored()).toMatchObject({ purchase_price: 7, note: 'newer' })
-  save()
-  await waitFor(() => expect(onSaved).toHaveBeenCalledTimes(2))
-  expect(await stored()).toMatchObject({ note: 'mine' })
+  const { data } = await owner.client.rpc('get_my_collection_item', { p_id: item.id })
+  expect(data).toMatchObject({ purchase_price: 7, note: 'newer' })
 })
 
 test('a change whose response was lost can be reverted', async () => {
