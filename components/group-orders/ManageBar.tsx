@@ -10,8 +10,13 @@ import { TextField } from '@/components/core/TextField'
 import { CloseTimePicker } from '@/components/market/CloseTimePicker'
 import { stamp, useNowUntil } from '@/lib/core/clock'
 import { useLiveText } from '@/lib/core/texts/liveText'
-import { editOf, type useManageOrder } from '@/lib/group-orders/managing'
-import { isEffectivelyOpen, TEXT_MAX, type GroupOrderRecord } from '@/lib/group-orders/orders'
+import type { useManageOrder } from '@/lib/group-orders/managing'
+import {
+  isEffectivelyOpen,
+  refreshOrderScreens,
+  TEXT_MAX,
+  type GroupOrderRecord,
+} from '@/lib/group-orders/orders'
 import { canSelfRestore, moderatedNotice } from '@/lib/market/moderation'
 
 interface ManageBarProps {
@@ -36,9 +41,12 @@ export function ManageBar({ order, manage, onCancelled }: ManageBarProps) {
             <Button
               variant="secondary"
               label={t('manage.bar.edit')}
-              // Waits for the last edit to be stored, since the sheet starts from the stored order.
+              // The sheet shows the stored order, so it waits for the last edit and refetches the order.
               disabled={manage.edit.isPending}
-              onPress={() => setEditing(true)}
+              onPress={() => {
+                void refreshOrderScreens(order.id)
+                setEditing(true)
+              }}
             />
             <Button
               className="flex-1"
@@ -112,10 +120,10 @@ function EditSheet({ visible, order, edit, onClose }: EditSheetProps) {
 /** Mounted each time the sheet opens. Fields that aren't changed follow the stored order. */
 function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
   const { t } = useTranslation(['groupbuy', 'common'])
-  const [known] = useState(() => [editOf(order)])
-  const [changes, setChanges] = useState<Partial<(typeof known)[number]>>({})
+  const [changes, setChanges] = useState<Partial<GroupOrderRecord>>({})
   const change = (fields: typeof changes) => setChanges((current) => ({ ...current, ...fields }))
-  const closeAt = changes.closeAt ?? new Date(order.close_at)
+  const edited = { ...order, ...changes }
+  const closeAt = new Date(edited.close_at)
   const [isPicking, setPicking] = useState(false)
   return (
     <View className="gap-5 px-5">
@@ -132,15 +140,15 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
       <TextField
         label={t('shared.delivery')}
         placeholder={t('manage.edit.deliveryPlaceholder')}
-        value={changes.expectedDelivery ?? order.expected_delivery ?? ''}
-        onChangeText={(expectedDelivery) => change({ expectedDelivery })}
+        value={edited.expected_delivery ?? ''}
+        onChangeText={(expected_delivery) => change({ expected_delivery })}
         maxLength={TEXT_MAX.delivery}
       />
       <TextField
         multiline
         label={t('manage.edit.descLabel')}
         placeholder={t('manage.edit.descPlaceholder')}
-        value={changes.description ?? order.description ?? ''}
+        value={edited.description ?? ''}
         onChangeText={(description) => change({ description })}
         maxLength={TEXT_MAX.description}
       />
@@ -155,7 +163,7 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
           className="flex-1"
           label={t(edit.isPending ? 'common:action.saving' : 'shared.saveDone')}
           loading={edit.isPending}
-          onPress={() => edit.mutate({ changes, known }, { onSuccess: onClose })}
+          onPress={() => edit.mutate(edited, { onSuccess: onClose })}
         />
       </View>
       <CloseTimePicker
@@ -163,7 +171,7 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
         initial={closeAt}
         onClose={() => setPicking(false)}
         onConfirm={(date) => {
-          change({ closeAt: date })
+          change({ close_at: date.toISOString() })
           setPicking(false)
         }}
       />
