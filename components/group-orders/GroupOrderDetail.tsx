@@ -131,11 +131,7 @@ function Order({ order, join }: OrderProps) {
       isSending={isSending}
       onJoin={() =>
         joining.mutate(
-          {
-            quantities: chosen,
-            note: choice.note ?? join.data?.note ?? '',
-            shown: join.data ?? null,
-          },
+          { quantities: chosen, note: choice.note ?? join.data?.note ?? '' },
           { onSuccess: resetChoice },
         )
       }
