@@ -56,7 +56,7 @@ test('a room syncs to another device, and the member decides after conflicting e
   await phone.room('單格方櫃、單人沙發').waitFor()
   await skipSyncDelay(phone.page, 'Layout synced')
 
-  // Restoring the recovery copy before choosing a version must not lose either device's room.
+  // Restoring the recovery copy before choosing a version must not lose this device's room.
   await tablet.add('家具', '單人沙發')
   await skipSyncDelay(tablet.page, 'Another device changed the layout')
   await tablet.page.getByRole('button', { name: 'Keep this device’s layout' }).click()
