@@ -86,6 +86,19 @@ export async function follow(link: Locator, next: Locator) {
   openedAt = Date.now()
 }
 
+/** Puts the app into the background, and brings it back. */
+export async function leaveAndReturn(page: Page) {
+  for (const state of ['hidden', 'visible']) {
+    await page.evaluate((visibilityState) => {
+      Object.defineProperty(document, 'visibilityState', {
+        configurable: true,
+        value: visibilityState,
+      })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+  }
+}
+
 /** Returns the code from the newest mail to an address. */
 export async function mailedCode(email: string): Promise<string> {
   for (let tries = 0; tries < 50; tries++) {

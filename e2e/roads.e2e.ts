@@ -7,6 +7,7 @@ import {
   closeBrowser,
   dialogClosed,
   follow,
+  leaveAndReturn,
   openApp,
   tab,
   text,
@@ -269,15 +270,6 @@ async function advanceContest(contest: string, ...phases: string[]) {
     await sql(`select private.contest_set_phase('${contest}', '${phase}')`)
   }
 }
-
-/** Puts the app into the background, and brings it back. */
-const leaveAndReturn = (page: Page) =>
-  page.evaluate(() => {
-    for (const state of ['hidden', 'visible']) {
-      Object.defineProperty(document, 'visibilityState', { configurable: true, value: state })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }
-  })
 
 test('an entry wins a contest, and its badge is celebrated and stays', async () => {
   const contest = await openContest()

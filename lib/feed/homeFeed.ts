@@ -4,7 +4,7 @@ import { useRef, useState } from 'react'
 
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 import { useLatestRef } from '@/lib/core/latestRef'
-import { refreshFromTop } from '@/lib/core/lists/pagedList'
+import { refreshFromTop, refreshNearTop } from '@/lib/core/lists/pagedList'
 import { useGuestMode } from '@/lib/core/session/session'
 import { newSeed, OPENING_SEED, type FeedSort, type FeedTab } from '@/lib/feed/feedOrder'
 import { useMemberFeed } from '@/lib/feed/feedPaging'
@@ -77,7 +77,11 @@ export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
     refreshNews()
     if (!(await refreshFromTop(queryKey))) seedRef.current = shown
   }
-  return { posts, source, refresh }
+  /** Shows the newest posts to a reader who comes back to the app, but only near the top of the list. */
+  const refreshOnReturn = async (isNearTop: () => boolean) => {
+    if (await refreshNearTop(queryKey, isNearTop)) refreshNews()
+  }
+  return { posts, source, refresh, refreshOnReturn }
 }
 
 const CARDS_AHEAD = 4

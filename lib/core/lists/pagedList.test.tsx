@@ -7,12 +7,18 @@ import {
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
-import { listView, refreshFromTop, STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
+import {
+  listView,
+  refreshFromTop,
+  refreshNearTop,
+  STABLE_LIST_OPTIONS,
+} from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 
 const KEY = ['rows']
 /** Returns a page by its number. To fail a read, tests make it throw. */
 const readPage = jest.fn(async (page: number) => `page ${page}`)
+let isNearTop: boolean
 
 const wrapper = ({ children }: { children: ReactNode }) => (
   <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
@@ -72,6 +78,34 @@ test('a list that has dropped its first page gets it back with a refresh', async
   queryClient.setQueryData(KEY, { pages: ['page 2'], pageParams: [2] })
   await act(() => refreshFromTop(KEY))
   expect(pages()).toEqual(['page 1'])
+})
+
+test.each([
+  ['the reader is still near the top', () => {}, ['new page 1']],
+  ['they have scrolled down meanwhile', () => (isNearTop = false), ['page 1', 'page 2']],
+  [
+    'the list has changed meanwhile',
+    () => void queryClient.setQueryData(KEY, { pages: ['liked page 1'], pageParams: [1] }),
+    ['liked page 1'],
+  ],
+  [
+    'the request fails',
+    () => {
+      throw new Error('offline')
+    },
+    ['page 1', 'page 2'],
+  ],
+])('a refresh that nobody asked for, when %s', async (_, meanwhile, expected) => {
+  isNearTop = true
+  const { pages } = await openTwoPages()
+  readPage.mockImplementationOnce(async () => {
+    meanwhile()
+    return 'new page 1'
+  })
+  await act(() => refreshNearTop(KEY, () => isNearTop))
+  expect(readPage).toHaveBeenCalledTimes(1)
+  expect(pages()).toEqual(expected)
+  expect(queryClient.getQueryState(KEY)?.status).toBe('success')
 })
 
 test('returning to the app does not refetch the list', async () => {
