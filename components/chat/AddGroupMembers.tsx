@@ -13,16 +13,13 @@ export function AddGroupMembers() {
   const { t } = useTranslation('groups')
   const navigation = useNavigation()
   const router = useRouter()
-  const { data: memberIds, isLoading } = useGroupMemberIds(id)
+  const { data: memberIds } = useGroupMemberIds(id)
   const { chosen, toggle } = useMemberChoice()
   const { mutate, isPending } = useAddMembers(id)
   const n = chosen.size
   return (
     <Page
       title={t('add.title')}
-      // Waits for the member ids: otherwise, people who are already in the group would show first
-      // and then vanish, perhaps under a finger.
-      state={isLoading && 'loading'}
       noScroll
       bar={
         <Button
