@@ -69,12 +69,6 @@ function EditForm({ listing }: { listing: EditedListing }) {
         )}
       </Card>
       <FormFields locked={isSaving}>
-        <PhotoFields
-          photos={form.photos}
-          onChange={(photos) => change({ photos })}
-          onAdd={picks.pick}
-          picking={picks.picking}
-        />
         <PriceField
           label={t('form.price')}
           placeholder={t('form.pricePlaceholder')}
@@ -103,6 +97,12 @@ function EditForm({ listing }: { listing: EditedListing }) {
           value={form.description}
           onChangeText={(description) => change({ description })}
           maxLength={DESCRIPTION_MAX}
+        />
+        <PhotoFields
+          photos={form.photos}
+          onChange={(photos) => change({ photos })}
+          onAdd={picks.pick}
+          picking={picks.picking}
         />
       </FormFields>
       <SubmitButton

@@ -55,14 +55,6 @@ export function ListingItemCard(props: ListingItemCardProps) {
         )}
       </View>
       <Identity {...props} />
-      <Field label={t('form.photos', { max: LISTING_MAX_IMAGES })}>
-        <PhotoRow
-          photos={images}
-          max={LISTING_MAX_IMAGES}
-          onAdd={onAddPhotos}
-          onRemove={({ uri }) => onPatch({ images: images.filter((photo) => photo.uri !== uri) })}
-        />
-      </Field>
       <PriceField
         label={t('form.price')}
         placeholder={t('form.pricePlaceholder')}
@@ -97,6 +89,14 @@ export function ListingItemCard(props: ListingItemCardProps) {
           />
         </>
       )}
+      <Field label={t('form.photos', { max: LISTING_MAX_IMAGES })}>
+        <PhotoRow
+          photos={images}
+          max={LISTING_MAX_IMAGES}
+          onAdd={onAddPhotos}
+          onRemove={({ uri }) => onPatch({ images: images.filter((photo) => photo.uri !== uri) })}
+        />
+      </Field>
     </Card>
   )
 }
