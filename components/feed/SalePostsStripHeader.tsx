@@ -31,7 +31,7 @@ export function SalePostsStripHeader({ salePostsQ, searchTerm }: SalePostsStripH
           contentContainerStyle={{ paddingHorizontal: 16, gap: 12 }}
         >
           {tiles.map((tile) => (
-            <SaleTileCard key={tile.id} tile={tile} />
+            <SaleTileCard key={tile.id} tile={tile} hasCaption />
           ))}
         </ScrollView>
       )
