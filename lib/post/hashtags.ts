@@ -5,12 +5,11 @@ import {
   CATEGORIES,
   filterCategories,
   resolveCategoryAlias,
-  TRANSLATED_CATEGORIES,
   translatedName,
   type CategoryOption,
 } from '@/lib/core/categories/categories'
 import { ALIASES_BY_CODE } from '@/lib/core/categories/categoryData'
-import { getCategories, labelOf } from '@/lib/core/categories/categoryStore'
+import { getCategories } from '@/lib/core/categories/categoryStore'
 
 const WORD = '[^\\s#@]{1,30}'
 const FINISHED_HASHTAG = new RegExp(`(?<=^|\\s)[#＃](${WORD})(?=\\s)`, 'gu')
@@ -74,16 +73,12 @@ export function detectCategoriesInText(text: string | null | undefined, max = 8)
     .slice(0, max)
 }
 
-/**
- * Whether a hashtag is only the first word of a longer category name, and `code` is another
- * category: `#Warhammer Fantasy` isn't about Warhammer 40K.
- */
-function beginsOtherName(caption: string, word: string, code: string): boolean {
-  const named = [...getCategories(), ...TRANSLATED_CATEGORIES].filter(
-    ({ label }) => label.startsWith(`${word} `) && caption.includes(`#${label}`),
+/** Whether a hashtag is only the first word of another category: `#Marvel Legends` isn't about Marvel. */
+const beginsOtherLabel = (caption: string, word: string, code: string) =>
+  getCategories().some(
+    ({ label, value }) =>
+      value !== code && label.startsWith(`${word} `) && caption.includes(`#${label}`),
   )
-  return named.length > 0 && named.every(({ value }) => value !== code)
-}
 
 function wordBefore(caption: string, cursor: number) {
   const match = WORD_AT_CURSOR.exec(caption.slice(0, cursor))
@@ -109,7 +104,7 @@ export function useHashtagCategories(
       if (handled.current.has(word)) continue
       handled.current.add(word)
       const code = resolveHashtagToCategory(word)
-      if (code && !beginsOtherName(caption, word, code)) addFound(code)
+      if (code && !beginsOtherLabel(caption, word, code)) addFound(code)
     }
   }, [caption])
 
@@ -125,7 +120,7 @@ export function useHashtagCategories(
       const replaced = wordBefore(caption, cursor)
       if (!replaced) return
       const start = cursor - replaced.word.length - (replaced.isHashtag ? 1 : 0)
-      const hashtag = `#${labelOf(category.value)} `
+      const hashtag = `#${category.label} `
       const caret = start + hashtag.length
       // In a label with spaces, only the first word is a hashtag. It may name another category:
       // ignore it.
