@@ -1,6 +1,5 @@
-import type { FlashListRef } from '@shopify/flash-list'
 import { useLocalSearchParams } from 'expo-router'
-import { useRef, useState, type Ref } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { View } from 'react-native'
 
@@ -11,12 +10,7 @@ import { PagedList } from '@/components/core/lists/PagedList'
 import { Page } from '@/components/core/Page'
 import { SegmentedControl } from '@/components/core/SegmentedControl'
 import { tabFromParam, type NotificationCategory } from '@/lib/account/notificationRoutes'
-import {
-  MOST_ROWS_HELD,
-  useMarkRead,
-  useNotifications,
-  type NotificationRecord,
-} from '@/lib/account/notifications'
+import { MOST_ROWS_HELD, useMarkRead, useNotifications } from '@/lib/account/notifications'
 import { useNow } from '@/lib/core/clock'
 import { tapOnce } from '@/lib/core/screens/tapOnce'
 
@@ -35,10 +29,7 @@ export function Notifications() {
     setSeenParam(param)
     if (param) setTab(tabFromParam(param))
   }
-  const listRef = useRef<FlashListRef<NotificationRecord>>(null)
-  const { counts, ...list } = useNotifications(tab, () =>
-    listRef.current?.scrollToOffset({ offset: 0, animated: false }),
-  )
+  const { counts, ...list } = useNotifications(tab)
   return (
     <Page noScroll title={t('title')}>
       <SegmentedControl
@@ -51,17 +42,16 @@ export function Notifications() {
         value={tab}
         onChange={setTab}
       />
-      <NotificationList key={tab} listRef={listRef} tab={tab} {...list} />
+      <NotificationList key={tab} tab={tab} {...list} />
     </Page>
   )
 }
 
 interface NotificationListProps extends Omit<ReturnType<typeof useNotifications>, 'counts'> {
-  listRef: Ref<FlashListRef<NotificationRecord>>
   tab: NotificationCategory
 }
 
-function NotificationList({ listRef, tab, query, refresh }: NotificationListProps) {
+function NotificationList({ tab, query, refresh }: NotificationListProps) {
   const { t } = useTranslation('notifications')
   const now = useNow()
   const marking = useMarkRead()
@@ -69,7 +59,6 @@ function NotificationList({ listRef, tab, query, refresh }: NotificationListProp
   const unread = rows.filter(({ is_read }) => !is_read).map(({ id }) => id)
   return (
     <PagedList
-      ref={listRef}
       query={query}
       keyOf={({ id }) => String(id)}
       renderItem={({ item }) => (
