@@ -24,10 +24,10 @@ test('members edit their profile: name, links, badges, pinned posts and a shelf'
   await see(page, 'Kit of the top shelf')
   await page.getByRole('link', { name: 'Open X: kit_shelf' }).waitFor()
 
-  const badge = button(page, /^Photo Creator, Earned/)
+  const badge = button(page, /^Photo Creator, Bronze tier · Earned/)
   await follow(button(page, /^Badges/), badge)
   await badge.click()
-  await button(page, /^Photo Creator, Earned, ★ Pinned/).waitFor()
+  await button(page, /^Photo Creator, Bronze tier · Earned, ★ Pinned/).waitFor()
   await page.goBack()
 
   await button(page, 'Pin & reorder').click()
