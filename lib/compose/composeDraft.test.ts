@@ -3,7 +3,7 @@ import { act, renderHook, waitFor } from '@testing-library/react-native'
 import { createElement, type ReactNode } from 'react'
 import { Alert, AppState } from 'react-native'
 
-import { loadAvailablePostDraft, useComposeDraft } from '@/lib/compose/composeDraft'
+import { findPostDraft, useComposeDraft } from '@/lib/compose/composeDraft'
 import { EMPTY_FORM, useComposeForm } from '@/lib/compose/composeForm'
 import { loadDraft, saveDraft } from '@/lib/core/forms/drafts'
 import { queryClient } from '@/lib/core/queryClient'
@@ -55,13 +55,13 @@ test('a saved draft can be discarded even if it is empty', async () => {
   await waitFor(async () => expect(await loadDraft('post', 'me')).toBeNull())
 })
 
-test('a post that Android ended while it was sent is discarded together with its draft', async () => {
-  for (const place of ['post', 'post:1'] as const)
-    await saveDraft(place, 'me', { ...EMPTY_FORM, caption: 'Sent' })
+test('what was added to a saved draft before Android ended the app is discarded with it', async () => {
+  const draftRecord = await saveDraft('post', 'me', { ...EMPTY_FORM, caption: 'Saved' })
+  await saveDraft('post:1', 'me', { ...EMPTY_FORM, caption: 'Saved, and more', draftRecord })
   renderHook(usePost, { wrapper })
   await waitFor(() => expect(alert).toHaveBeenCalled())
   await answer(0)
-  await waitFor(async () => expect(await loadAvailablePostDraft('me')).toBeNull())
+  await waitFor(async () => expect(await findPostDraft('me')).toBeNull())
 })
 
 test('two posts that Android has ended and a saved draft are offered one after the other', async () => {
@@ -82,11 +82,11 @@ test('two posts that Android has ended and a saved draft are offered one after t
     alert.mockClear()
     const { result, unmount } = open()
     await waitFor(() => expect(alert).toHaveBeenCalled())
-    offered.push((await loadAvailablePostDraft('me'))?.data.caption)
+    offered.push((await findPostDraft('me'))?.data.caption)
     await answer(place)
     if (place) expect(result.current.form.caption).toBe(offered.at(-1))
     unmount()
   }
   expect(offered.sort()).toEqual(['0', '1', 'Saved'])
-  expect(await loadAvailablePostDraft('me')).toBeNull()
+  expect(await findPostDraft('me')).toBeNull()
 })
