@@ -107,7 +107,7 @@ export const LISTINGS: FormKind<ListingForm, Batch, string[]> = {
   store: (batch) => supabase.rpc('create_listings_batch', batch),
 }
 
-/** Publishes the form's listings. Until they are stored, the form is kept as a draft. */
+/** Publishes the form's listings, or saves the form as a draft. */
 export function usePublishListings({ form, restore, photos }: ListingFormState) {
   const { t } = useTranslation('listing', { keyPrefix: 'new' })
   const { memberUid } = useGuestMode()

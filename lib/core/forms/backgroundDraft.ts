@@ -11,6 +11,7 @@ import {
   type DraftPlace,
   type DraftRecord,
 } from '@/lib/core/forms/drafts'
+import { isAppInFront } from '@/lib/core/screens/foreground'
 import { reportBackgroundFailure } from '@/lib/core/texts/errors'
 
 /** The places of the open forms. */
@@ -29,19 +30,22 @@ const reportUnkept = (error: unknown) =>
   reportBackgroundFailure(error, 'form not kept in the background')
 
 /**
- * Keeps a member's form while the app is in the background, where Android may end it: `findDraft`
- * returns it then. Its photos stay where they are. `read` returns what to keep, or false.
+ * Keeps a member's form while the app is in the background, where Android may end it, and while
+ * `isSent`, since the member may close it then: `findDraft` returns it later. Its photos stay where
+ * they are. `read` returns what to keep, or false.
  */
 export function useBackgroundDraft(
   place: DraftPlace,
   uid: string | undefined,
   read: () => object | false,
+  isSent = false,
 ): void {
   const update = useEffectEvent((isAway: boolean) => {
     if (!uid) return
-    const form = isAway && read()
+    const form = (isAway || isSent) && read()
     void (form ? saveDraft(place, uid, form) : clearDraft(place, uid)).catch(reportUnkept)
   })
+  useEffect(() => update(!isAppInFront()), [isSent])
   useEffect(() => {
     openForms.add(place)
     let closing: ReturnType<typeof setTimeout>
