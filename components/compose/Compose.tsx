@@ -178,7 +178,8 @@ function useComposeScreen() {
     uid,
     composeForm,
     uncertain,
-    suspended: publishing.isPublishing || hasPendingIntake,
+    isPublishing: publishing.isPublishing,
+    hasPendingIntake,
     onSaved: () => goBackOrHome(router),
   })
   useCollectionIntake({ uid, composeForm, isReady, applyDraft })

@@ -18,20 +18,22 @@ jest.mock('expo-router', () => ({
   useFocusEffect: (run: () => void) => jest.requireActual('react').useEffect(run, [run]),
 }))
 
-function usePost() {
+function usePost(isPublishing = false) {
   const composeForm = useComposeForm('me')
   const uncertain = new Set<string>()
   const { saveDraftAndExit } = useComposeDraft({
     uid: 'me',
     composeForm,
     uncertain,
-    suspended: false,
+    isPublishing,
+    hasPendingIntake: false,
     onSaved() {},
   })
   return { ...composeForm, saveDraftAndExit }
 }
 const wrapper = ({ children }: { children: ReactNode }) =>
   createElement(QueryClientProvider, { client: queryClient }, children)
+const openForm = () => renderHook(usePost, { wrapper, initialProps: false })
 
 async function leaveApp() {
   jest.mocked(AppState.addEventListener).mock.calls.forEach(([, tell]) => tell('background'))
@@ -49,7 +51,7 @@ afterAll(() => queryClient.clear())
 
 test('a saved draft can be discarded even if it is empty', async () => {
   await saveDraft('post', 'me', EMPTY_FORM)
-  renderHook(usePost, { wrapper })
+  openForm()
   await waitFor(() => expect(alert).toHaveBeenCalled())
   await answer(0)
   await waitFor(async () => expect(await loadDraft('post', 'me')).toBeNull())
@@ -58,15 +60,26 @@ test('a saved draft can be discarded even if it is empty', async () => {
 test('what was added to a saved draft before Android ended the app is discarded with it', async () => {
   const draftRecord = await saveDraft('post', 'me', { ...EMPTY_FORM, caption: 'Saved' })
   await saveDraft('post:1', 'me', { ...EMPTY_FORM, caption: 'Saved, and more', draftRecord })
-  renderHook(usePost, { wrapper })
+  openForm()
   await waitFor(() => expect(alert).toHaveBeenCalled())
   await answer(0)
   await waitFor(async () => expect(await findPostDraft('me')).toBeNull())
 })
 
+test('a post is offered again if its form is closed while it is being published', async () => {
+  const { result, rerender, unmount } = openForm()
+  act(() => result.current.change({ caption: 'Sent' }))
+  rerender(true)
+  unmount()
+  const next = openForm()
+  await waitFor(() => expect(alert).toHaveBeenCalled())
+  await answer(1)
+  expect(next.result.current.form.caption).toBe('Sent')
+  next.unmount()
+})
+
 test('two posts that Android has ended and a saved draft are offered one after the other', async () => {
-  const open = () => renderHook(usePost, { wrapper })
-  const posts = [open(), open()]
+  const posts = [openForm(), openForm()]
   await act(async () =>
     posts.forEach(({ result }, i) => result.current.change({ caption: `${i}` })),
   )
@@ -80,7 +93,7 @@ test('two posts that Android has ended and a saved draft are offered one after t
   const offered = []
   for (const place of [1, 1, 0]) {
     alert.mockClear()
-    const { result, unmount } = open()
+    const { result, unmount } = openForm()
     await waitFor(() => expect(alert).toHaveBeenCalled())
     offered.push((await findPostDraft('me'))?.data.caption)
     await answer(place)

@@ -49,7 +49,8 @@ jest.mock('expo-image-picker', () => ({
 function usePost() {
   const composeForm = useComposeForm('me')
   const uncertain = new Set<string>()
-  useComposeDraft({ uid: 'me', composeForm, uncertain, suspended: false, onSaved() {} })
+  const flags = { isPublishing: false, hasPendingIntake: false }
+  useComposeDraft({ uid: 'me', composeForm, uncertain, ...flags, onSaved() {} })
   const write = () => composeForm.change({ caption: 'Typed' })
   return { pick: composeForm.media.openPicker, photos: composeForm.form.imgs, write }
 }
