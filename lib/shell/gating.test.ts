@@ -22,8 +22,6 @@ function openApp() {
       pass(people[person], at(address))
       return (replace.mock.lastCall ?? dismissTo.mock.lastCall)?.[0]
     },
-    /** The profile can't be loaded, and an error replaces all screens. */
-    fail: () => pass({ ...people.visitor, bootError: true }, at('/')),
     replace,
     dismissTo,
   }
@@ -68,19 +66,6 @@ test('a link to a private screen is remembered through all steps of the sign-in'
   // The router hasn't navigated yet when the profile changes once more.
   expect(app.go('member', '/(auth)/onboarding')).toBe('/messages')
   expect(peekReturnTo()).toBeNull()
-})
-
-test.each([
-  ['newcomer', '/(auth)/onboarding'],
-  ['member', '/messages'],
-] as const)('a sign-in goes on after a failed start: that of a %s', (person, next) => {
-  const app = openApp()
-  app.go('visitor', '/messages')
-  app.go('visitor', '/(auth)/sign-in')
-  app.fail()
-  expect(app.go(person, '/(tabs)')).toBe('/(auth)/sign-in')
-  expect(app.go(person, '/(auth)/sign-in')).toBe(next)
-  expect(app.go(person, '/(tabs)')).toBeUndefined()
 })
 
 test('the next member is not sent to the screen where the last one signed out', () => {
