@@ -225,6 +225,18 @@ test('missed messages appear soon after the network is back, however long readin
   stop()
 })
 
+test('messages that could not be loaded appear together with the next one', async () => {
+  const [earlier, next] = [1, 2].map((id) => ({ id, conversation_id: 'a' }) as ChatMessage)
+  mockRead = () => Promise.reject(new TypeError('Network request failed'))
+  const stop = new QueryObserver(queryClient, messagesQuery('a')).subscribe(() => {})
+  await turn()
+  mockRead = async () => [next!, earlier!]
+  appendMessage(next!)
+  await turn()
+  expect(queryClient.getQueryData<MessageList>(chatKey('a'))?.rows).toEqual([next, earlier])
+  stop()
+})
+
 test('the list starts over if more messages were missed than a refresh reads', async () => {
   const stored = Array.from(
     { length: 1100 },
