@@ -108,6 +108,15 @@ test.each([
   expect(queryClient.getQueryState(KEY)?.status).toBe('success')
 })
 
+test('a refresh that nobody asked for does not wait for an earlier one that got stuck', async () => {
+  const { pages } = await openTwoPages()
+  readPage.mockReturnValueOnce(new Promise(() => {}))
+  void refreshNearTop(KEY, () => true)
+  await new Promise((later) => setTimeout(later, 5))
+  await act(() => refreshNearTop(KEY, () => true))
+  expect(pages()).toEqual(['page 1'])
+})
+
 test('returning to the app does not refetch the list', async () => {
   await openTwoPages()
   await act(async () => {
