@@ -290,7 +290,7 @@ test('an entry wins a contest, and its badge is celebrated and stays', async () 
   await text(page, 'Current entry').waitFor()
   // Loads the badges as they are before the award, for the profile and for the badge wall.
   await goToTab(page, 'Me')
-  const award = page.getByLabel(/^Popular Vote Award, Earned/)
+  const award = page.getByLabel(/^Popular Vote Award, Gold tier · Earned/)
   await follow(button(page, /^Badges/), text(page, 'Popular Vote Award'))
   expect(await award.count()).toBe(0)
 
