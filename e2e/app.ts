@@ -87,17 +87,13 @@ export async function follow(link: Locator, next: Locator) {
 }
 
 /** Puts the app into the background, and brings it back. */
-export async function leaveAndReturn(page: Page) {
-  for (const state of ['hidden', 'visible']) {
-    await page.evaluate((visibilityState) => {
-      Object.defineProperty(document, 'visibilityState', {
-        configurable: true,
-        value: visibilityState,
-      })
+export const leaveAndReturn = (page: Page) =>
+  page.evaluate(() => {
+    for (const state of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { configurable: true, value: state })
       document.dispatchEvent(new Event('visibilitychange'))
-    }, state)
-  }
-}
+    }
+  })
 
 /** Returns the code from the newest mail to an address. */
 export async function mailedCode(email: string): Promise<string> {
