@@ -1,3 +1,4 @@
+import { useIsFetching } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Text, View } from 'react-native'
@@ -12,6 +13,7 @@ import { stamp, useNowUntil } from '@/lib/core/clock'
 import { useLiveText } from '@/lib/core/texts/liveText'
 import type { useManageOrder } from '@/lib/group-orders/managing'
 import {
+  groupOrderKey,
   isEffectivelyOpen,
   refreshOrderScreens,
   TEXT_MAX,
@@ -124,6 +126,8 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
   const change = (fields: typeof changes) => setChanges((current) => ({ ...current, ...fields }))
   const edited = { ...order, ...changes }
   const closeAt = new Date(edited.close_at)
+  // All fields are saved, so those that aren't changed must not come from an old cache.
+  const isReading = useIsFetching({ queryKey: groupOrderKey(order.id) }) > 0
   const [isPicking, setPicking] = useState(false)
   return (
     <View className="gap-5 px-5">
@@ -162,7 +166,7 @@ function EditForm({ order, edit, onClose }: Omit<EditSheetProps, 'visible'>) {
         <Button
           className="flex-1"
           label={t(edit.isPending ? 'common:action.saving' : 'shared.saveDone')}
-          loading={edit.isPending}
+          loading={edit.isPending || isReading}
           onPress={() => edit.mutate(edited, { onSuccess: onClose })}
         />
       </View>

@@ -18,7 +18,7 @@ export const TEXT_MAX = {
   joinNote: 500,
 }
 
-const groupOrderKey = (id: string) => ['group-order', id]
+export const groupOrderKey = (id: string) => ['group-order', id]
 
 const orderRow = (id: string, signal: AbortSignal) =>
   supabase
