@@ -1,5 +1,5 @@
 import { postEditKey } from '@/lib/post/postCache'
-import { useQuery } from '@tanstack/react-query'
+import { useIsMutating, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 
 import { supabase } from '@/lib/core/backend/supabase'
@@ -31,8 +31,9 @@ export async function fetchEditedPost(id: string) {
 export type EditedPost = Awaited<ReturnType<typeof fetchEditedPost>>
 
 /**
- * Reads the post again whenever the form opens: saving an outdated copy would undo newer changes.
- * `post` is what the form opened with, and later reads don't change it.
+ * Reads the post again whenever the form opens: saving an outdated copy would undo newer changes, also
+ * those of an edit that is still being sent. `post` is what the form opened with, and later reads don't
+ * change it.
  */
 export function useEditedPost(id: string) {
   const query = useQuery({
@@ -40,8 +41,10 @@ export function useEditedPost(id: string) {
     queryFn: () => fetchEditedPost(id),
     refetchOnMount: 'always',
   })
+  const isSaving = useIsMutating({ mutationKey: postEditKey(id) }) > 0
+  const isFresh = !isSaving && query.isSuccess && query.isFetchedAfterMount && !query.isStale
   const [post, setPost] = useState<EditedPost>()
-  if (!post && query.isSuccess && query.isFetchedAfterMount) setPost(query.data)
+  if (!post && isFresh) setPost(query.data)
   return { ...query, post }
 }
 
