@@ -22,6 +22,9 @@ export function knownPublishes(uid = ''): Set<string> {
   return known.get(uid)!
 }
 
+/** The fingerprints of the posts that are being sent right now, perhaps from forms closed since. */
+export const postsInFlight = new Set<string>()
+
 const uncertaintyKey = (uid: string) => `${draftKey('post', uid)}-uncertain`
 
 const write = (uid: string, fingerprints: readonly string[]) =>
