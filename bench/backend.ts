@@ -5,7 +5,7 @@ import { join } from 'node:path'
 
 import { Database } from '@/dev/backend/database'
 import { startServer, type Backend } from '@/dev/backend/server'
-import { openWithScripts } from '@/dev/backend/snapshots'
+import { openMigrated } from '@/dev/backend/snapshots'
 import { anonKey, signAccessToken } from '@/dev/backend/tokens'
 
 import { loadAppReads, type Read, type Sample } from './appReads'
@@ -30,7 +30,7 @@ interface Community {
 
 export async function run(): Promise<void> {
   // Includes the extension `pg_trgm`, so that searches have the same indexes as in hosted projects.
-  const empty = await openWithScripts(join(__dirname, '../supabase/migrations'))
+  const empty = await openMigrated({ withTrigrams: true })
   const snapshot = await empty.snapshot()
   await empty.close()
   const communities: Community[] = []
@@ -75,7 +75,7 @@ export async function run(): Promise<void> {
 
 async function makeCommunity(snapshot: Blob, posts: number): Promise<Community> {
   const start = performance.now()
-  const db = await Database.open({ snapshot, withExtensions: true })
+  const db = await Database.open({ snapshot, withTrigrams: true })
   await db.runScript(readFileSync(join(__dirname, 'community.sql'), 'utf8'))
   const sample = await db.asOwner(async (tx) => {
     await tx.query('select pg_temp.make_community($1)', [posts])

@@ -1,23 +1,12 @@
 import { assertShallow } from './nesting'
 import { PGlite, types, type Transaction } from '@electric-sql/pglite'
+import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm'
 
 /** The caller of a request: the claims of a verified token. */
 export interface Claims {
   role: 'anon' | 'authenticated' | 'service_role'
   sub?: string
   [claim: string]: unknown
-}
-
-/** What procedures and triggers may read about the request they run in. */
-export interface RequestFacts {
-  method?: string
-  path?: string
-  headers?: Record<string, string>
-  cookies?: Record<string, string>
-  timezone?: string
-  readOnly?: boolean
-  /** Undo the transaction after the work is done. */
-  rollback?: boolean
 }
 
 export interface Queries {
@@ -29,7 +18,7 @@ export interface Queries {
   exec(sql: string): Promise<void>
 }
 
-/** The settings of a request; they end with its transaction. */
+/** The caller's settings; they end with the transaction. */
 const SET_CALLER = 'select set_config(key, value, true) from json_each_text($1)'
 
 // Strings are sent unchanged: Postgres parses and validates them itself.
@@ -53,8 +42,8 @@ export class Database {
       /** Where the data is stored. Without a folder, the database lives in memory. */
       folder?: string
       snapshot?: Blob | File
-      /** Make the common extensions available to `create extension`. */
-      withExtensions?: boolean
+      /** Make the extension available that speeds up searches. */
+      withTrigrams?: boolean
     } = {},
   ): Promise<Database> {
     const pg = await PGlite.create({
@@ -62,7 +51,7 @@ export class Database {
       loadDataDir: options.snapshot,
       serializers,
       startParams: START_PARAMS,
-      extensions: options.withExtensions ? await commonExtensions() : {},
+      extensions: options.withTrigrams ? { pg_trgm } : {},
     })
     return new Database(pg)
   }
@@ -71,24 +60,17 @@ export class Database {
   asCaller<T>(
     claims: Claims,
     work: (tx: Queries) => Promise<T>,
-    request: RequestFacts = {},
+    { readOnly = false }: { readOnly?: boolean } = {},
   ): Promise<T> {
     return this.pg.transaction(async (tx) => {
       const settings = {
         search_path: 'public, extensions',
         'request.jwt.claims': JSON.stringify(claims),
-        'request.method': request.method ?? '',
-        'request.path': request.path ?? '',
-        'request.headers': JSON.stringify(request.headers ?? {}),
-        'request.cookies': JSON.stringify(request.cookies ?? {}),
-        ...(request.timezone && { timezone: request.timezone }),
-        ...(request.readOnly && { transaction_read_only: 'on' }),
+        ...(readOnly && { transaction_read_only: 'on' }),
         role: claims.role,
       }
       await tx.query(SET_CALLER, [JSON.stringify(settings)])
-      const result = await work(queriesOf(tx))
-      if (request.rollback) await tx.rollback()
-      return result
+      return work(queriesOf(tx))
     })
   }
 
@@ -135,15 +117,4 @@ function queriesOf(tx: Transaction): Queries {
       await tx.exec(sql)
     },
   }
-}
-
-async function commonExtensions() {
-  const { citext } = await import('@electric-sql/pglite/contrib/citext')
-  const { hstore } = await import('@electric-sql/pglite/contrib/hstore')
-  const { ltree } = await import('@electric-sql/pglite/contrib/ltree')
-  const { pg_trgm } = await import('@electric-sql/pglite/contrib/pg_trgm')
-  const { pgcrypto } = await import('@electric-sql/pglite/contrib/pgcrypto')
-  const { unaccent } = await import('@electric-sql/pglite/contrib/unaccent')
-  const { uuid_ossp } = await import('@electric-sql/pglite/contrib/uuid_ossp')
-  return { citext, hstore, ltree, pg_trgm, pgcrypto, unaccent, uuid_ossp }
 }

@@ -9,14 +9,10 @@ export class HttpError extends Error {
   }
 
   toResponse(): Response {
-    const { status, headers } = this
-    if (isBodyless(status)) return new Response(null, { status, headers })
-    return Response.json(this.body, { status, headers })
+    const { status, body, headers } = this
+    return Response.json(body, { status, headers })
   }
 }
-
-/** Whether responses with this status never have a body. */
-export const isBodyless = (status: number): boolean => [204, 205, 304].includes(status)
 
 /** What Postgres reports about a refused statement. */
 export interface PostgresError extends Error {

@@ -11,7 +11,7 @@ beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'backend-'))))
 afterEach(() => rmSync(folder, { recursive: true }))
 
 function start(...args: string[]) {
-  const command = ['--import', 'tsx', 'dev/backend/main.ts', '--sql', folder, ...args]
+  const command = ['--import', 'tsx', 'dev/backend/main.ts', '--memory', '--no-seed', ...args]
   const { status, stderr } = spawnSync(process.execPath, command, { encoding: 'utf8' })
   return { status, message: stderr.trim() }
 }
@@ -26,9 +26,12 @@ it.each([
 ])(
   'names file and line of %s',
   (_, sql, message) => {
-    writeFileSync(join(folder, '1_good.sql'), 'create table before_it ();')
-    writeFileSync(join(folder, '2_bad.sql'), sql)
-    expect(start('--port', '0')).toEqual({ status: 1, message: `2_bad.sql, ${message}` })
+    const file = join(folder, 'bad.sql')
+    writeFileSync(file, sql)
+    expect(start('--port', '0', '--sql', file)).toEqual({
+      status: 1,
+      message: `bad.sql, ${message}`,
+    })
   },
   START_TIMEOUT,
 )

@@ -1,7 +1,8 @@
 import { Database } from './database'
 import { openPersistentDatabase } from './persistentDatabase'
 import { startServer } from './server'
-import { openWithScripts, snapshotOf } from './snapshots'
+import { snapshotOf } from './snapshots'
+import { applySqlFiles } from './sqlFiles'
 import { anonKey, serviceKey } from './tokens'
 import { parseArgs } from 'node:util'
 
@@ -11,7 +12,7 @@ const USAGE = `npm run backend -- [options]
   --reset          start anew with a fresh database
   --memory         keep nothing: the database lives in memory
   --no-seed        a new database has the tables, but no demo community
-  --sql <folder>   serve a new empty database to which the folder's .sql files were applied
+  --sql <file>     first run the statements of this file
   --snapshot-only  only prepare the files that make the next start fast
 `
 
@@ -46,14 +47,12 @@ async function main(): Promise<void> {
     return
   }
 
-  const db =
-    values.sql !== undefined
-      ? await openWithScripts(values.sql)
-      : values.memory
-        ? await Database.open({ snapshot: await snapshotOf({ seeded, secret: SECRET }) })
-        : await openPersistentDatabase({ reset: values.reset, seeded, secret: SECRET })
-  const server = await startServer({ db, secret: SECRET, port, isOpen: values.sql !== undefined })
-  if (values.sql === undefined) await updateImageUrls(db, server.backend.baseUrl)
+  const db = values.memory
+    ? await Database.open({ snapshot: await snapshotOf({ seeded, secret: SECRET }) })
+    : await openPersistentDatabase({ reset: values.reset, seeded, secret: SECRET })
+  if (values.sql) await applySqlFiles(db, [values.sql])
+  const server = await startServer({ db, secret: SECRET, port })
+  await updateImageUrls(db, server.backend.baseUrl)
   onShutdown(async () => {
     await server.close()
     await db.close()

@@ -29,8 +29,6 @@ export interface ServerOptions {
   secret: string
   /** 0 takes any free port. */
   port: number
-  /** For tables that aren't the app's: a placeholder works as a key, reads have no row limit. */
-  isOpen?: boolean
 }
 
 const BODY_LIMIT_MB = 60
@@ -61,7 +59,7 @@ export async function startServer(
   }) as Server
   const port = await listen(server, options.port)
   backend.baseUrl = `http://127.0.0.1:${port}`
-  app = compose(backend, options.isOpen ?? false)
+  app = compose(backend)
   attachRealtime(server, backend)
   startSchedule(backend)
   return {
@@ -84,28 +82,16 @@ function sendBodyless(response: Response, outgoing: ServerResponse): Response {
   return RESPONSE_ALREADY_SENT
 }
 
-function compose(backend: Backend, isOpen: boolean): Hono {
+function compose(backend: Backend): Hono {
   const app = new Hono({ strict: false })
-  const allowOrigin = cors({
-    origin: (origin) => (LOCAL_ORIGIN.test(origin) ? origin : null),
-    allowMethods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE', 'OPTIONS'],
-    exposeHeaders: [
-      'Content-Range',
-      'Content-Location',
-      'Content-Profile',
-      'Date',
-      'Location',
-      'Preference-Applied',
-      'Proxy-Status',
-      'Range-Unit',
-    ],
-    maxAge: 3600,
-  })
-  app.use((c, next) => {
-    // OPTIONS without this header is no CORS preflight: it asks what the resource allows.
-    const isPlain = c.req.method === 'OPTIONS' && !c.req.header('access-control-request-method')
-    return isPlain ? next() : allowOrigin(c, next)
-  })
+  app.use(
+    cors({
+      origin: (origin) => (LOCAL_ORIGIN.test(origin) ? origin : null),
+      allowMethods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
+      exposeHeaders: ['Content-Range', 'Date'],
+      maxAge: 3600,
+    }),
+  )
   app.use(
     bodyLimit({
       maxSize: BODY_LIMIT_MB * 1024 * 1024,
@@ -118,7 +104,7 @@ function compose(backend: Backend, isOpen: boolean): Hono {
         }).toResponse(),
     }),
   )
-  app.route('/rest/v1', restRoutes(backend, isOpen ? { isOpen: true } : { maxRows: 10_000 }))
+  app.route('/rest/v1', restRoutes(backend))
   app.route('/auth/v1', authRoutes(backend))
   app.route('/storage/v1', storageRoutes(backend))
   app.route('/mailbox', mailboxRoutes(backend))

@@ -1,6 +1,6 @@
 import { Database } from './database'
-import { startServer } from './server'
-import { applySqlFiles, sqlFilesIn } from './sqlFiles'
+import { startServer, type Backend } from './server'
+import { applySqlFiles } from './sqlFiles'
 import { createHash } from 'node:crypto'
 import {
   existsSync,
@@ -24,10 +24,12 @@ const ENGINE = join(ROOT, 'node_modules/@electric-sql/pglite/package.json')
 export const STATE = join(ROOT, '.backend')
 const SNAPSHOTS = join(STATE, 'snapshots')
 
-const schemaFiles = () => [PRELUDE, ...sqlFilesIn(MIGRATIONS)]
+const schemaFiles = () => [
+  PRELUDE,
+  ...filesBelow(MIGRATIONS).filter((file) => file.endsWith('.sql')),
+]
 
 function filesBelow(folder: string): string[] {
-  if (!existsSync(folder)) return []
   return readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .map((name) => join(folder, name))
     .filter((file) => statSync(file).isFile())
@@ -43,32 +45,19 @@ function hashOf(files: string[]): string {
 /** Changes with every change of `prelude.sql`, the migrations and the database engine. */
 export const schemaVersion = (): string => hashOf([ENGINE, ...schemaFiles()])
 
-/** A new empty database to which the files of a folder were applied. */
-export async function openWithScripts(folder: string): Promise<Database> {
-  const files = sqlFilesIn(folder)
-  const snapshot = await cachedSnapshot('empty', hashOf([ENGINE, PRELUDE]), async () => {
-    const db = await Database.open()
-    await applySqlFiles(db, [PRELUDE])
-    return db
-  })
-  const db = await Database.open({ snapshot, withExtensions: true })
-  for (const file of files) {
-    await applySqlFiles(db, [file])
-    // Dump files empty the search path. The next file and the requests need the default one.
-    await db.runScript('reset session authorization; reset all')
-  }
+/** A new database with the tables of the migrations. */
+export async function openMigrated(options?: { withTrigrams: boolean }): Promise<Database> {
+  const db = await Database.open(options)
+  await applySqlFiles(db, schemaFiles())
   return db
 }
 
 /** The migrated database as a file, with or without the demo community; made when missing. */
 export async function snapshotOf(options: { seeded: boolean; secret: string }): Promise<Blob> {
-  const seedFile = join(SEED, 'seed.ts')
-  if (!options.seeded || !existsSync(seedFile)) {
-    return cachedSnapshot('migrated', schemaVersion(), async () => {
+  if (!options.seeded) {
+    return cachedSnapshot('migrated', schemaVersion(), () => {
       console.log('Building the database from the migrations …')
-      const db = await Database.open()
-      await applySqlFiles(db, schemaFiles())
-      return db
+      return openMigrated()
     })
   }
   const version = hashOf([ENGINE, ...schemaFiles(), ...filesBelow(SEED)])
@@ -77,16 +66,16 @@ export async function snapshotOf(options: { seeded: boolean; secret: string }): 
     console.log('Filling the database with the demo community …')
     const db = await Database.open({ snapshot })
     const server = await startServer({ db, secret: options.secret, port: 0 })
-    await runSeed(seedFile, server.backend)
+    await runSeed(server.backend)
     await server.close()
     return db
   })
 }
 
-type Seed = (backend: Awaited<ReturnType<typeof startServer>>['backend']) => Promise<void>
-
-async function runSeed(file: string, backend: Parameters<Seed>[0]): Promise<void> {
-  const { seed } = (await import(pathToFileURL(file).href)) as { seed: Seed }
+async function runSeed(backend: Backend): Promise<void> {
+  const { seed } = (await import(pathToFileURL(join(SEED, 'seed.ts')).href)) as {
+    seed(backend: Backend): Promise<void>
+  }
   await seed(backend)
 }
 
@@ -97,7 +86,7 @@ const isOld = (file: string) => Date.now() - statSync(file).mtimeMs > DAY
 
 /** Reads the snapshot of this version, or builds it and drops those of older versions. */
 async function cachedSnapshot(
-  kind: 'empty' | 'migrated' | 'seeded',
+  kind: 'migrated' | 'seeded',
   version: string,
   build: () => Promise<Database>,
 ): Promise<Blob> {

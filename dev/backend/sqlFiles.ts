@@ -1,14 +1,7 @@
 import { type Database } from './database'
 import { isPostgresError } from './httpErrors'
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
-
-/** The `.sql` files of a folder in the order in which they apply. */
-export function sqlFilesIn(folder: string): string[] {
-  if (!existsSync(folder)) throw new Error(`There is no folder ${folder}.`)
-  const names = readdirSync(folder).filter((name) => name.endsWith('.sql'))
-  return names.sort().map((name) => join(folder, name))
-}
+import { readFileSync } from 'node:fs'
+import { basename } from 'node:path'
 
 /** Runs the files; a broken one is reported with its line. */
 export async function applySqlFiles(db: Database, files: string[]): Promise<void> {

@@ -10,7 +10,12 @@ const PASSWORD = 'correct horse'
 
 let backend: TestBackend
 beforeAll(async () => {
-  backend = await startBackend(['--sql', 'dev/backend/auth/fixture'])
+  backend = await startBackend([
+    '--memory',
+    '--no-seed',
+    '--sql',
+    'dev/backend/auth/fixture/schema.sql',
+  ])
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

@@ -7,7 +7,12 @@ type Change = RealtimePostgresChangesPayload<{ id: number; body: string }>
 
 let backend: TestBackend
 beforeAll(async () => {
-  backend = await startBackend(['--sql', 'dev/backend/realtime/fixture'])
+  backend = await startBackend([
+    '--memory',
+    '--no-seed',
+    '--sql',
+    'dev/backend/realtime/fixture/schema.sql',
+  ])
 }, START_TIMEOUT)
 afterAll(() => backend.close())
 

@@ -1,40 +1,33 @@
 import { expectField, Scanner, unescape, type Field } from './scanner'
 
-// All filter operators of PostgREST, except `in` and `is`.
-const QUANTIFIABLE = ['eq', 'gt', 'gte', 'lt', 'lte', 'like', 'ilike', 'match', 'imatch'] as const
-const COMPARISONS = [
-  ...QUANTIFIABLE,
-  'neq',
-  'isdistinct',
-  'cs',
-  'cd',
-  'ov',
-  'sl',
-  'sr',
-  'nxr',
-  'nxl',
-  'adj',
-] as const
-const TEXT_SEARCHES = ['fts', 'plfts', 'phfts', 'wfts'] as const
-
-export type Comparison = (typeof COMPARISONS)[number]
-export type TextSearch = (typeof TEXT_SEARCHES)[number]
-export type Truth = 'null' | 'not_null' | 'true' | 'false' | 'unknown'
+/** The operators that compare a column with one value, in requests and in SQL. */
+const COMPARISONS: Record<string, string> = {
+  eq: '=',
+  neq: '<>',
+  gt: '>',
+  gte: '>=',
+  lt: '<',
+  lte: '<=',
+  like: 'like',
+  ilike: 'ilike',
+  cs: '@>',
+  cd: '<@',
+  ov: '&&',
+}
 
 export type Operation =
-  | { kind: 'compare'; operator: Comparison; quantifier?: 'any' | 'all'; value: string }
-  | { kind: 'search'; operator: TextSearch; language?: string; value: string }
+  | { kind: 'compare'; operator: string; value: string }
   | { kind: 'in'; values: string[] }
-  | { kind: 'is'; value: Truth }
+  | { kind: 'is'; value: string }
 
-export interface Filter {
+interface Filter {
   kind: 'filter'
   field: Field
   negated: boolean
   operation: Operation
 }
 
-export interface LogicTree {
+interface LogicTree {
   kind: 'tree'
   join: 'and' | 'or'
   negated: boolean
@@ -43,11 +36,10 @@ export interface LogicTree {
 
 export type Condition = Filter | LogicTree
 
-const OPERATOR_NAMES = [...COMPARISONS, ...TEXT_SEARCHES, 'in', 'is'].join('|')
-const OPERATOR = new RegExp(`(${OPERATOR_NAMES})(?:\\(([^)]*)\\))?\\.`, 'y')
-const FILTER_START = new RegExp(`^(?:not\\.|(?:${OPERATOR_NAMES})(?:\\([^)]*\\))?\\.)`)
+const OPERATOR_NAMES = [...Object.keys(COMPARISONS), 'in', 'is']
+const OPERATOR = new RegExp(`(${OPERATOR_NAMES.join('|')})\\.`, 'y')
 const NOT = /not\./y
-const TRUTH = /not_null|null|true|false|unknown/iy
+const TRUTH = /null|true|false/y
 const LIST_OPEN = /\s*\(\s*/y
 const LIST_CLOSE = /\s*\)\s*/y
 const COMMA = /\s*,\s*/y
@@ -55,12 +47,6 @@ const QUOTED_VALUE = /"((?:[^"\\]|\\[^])*)"(?=\s*[,)])/y
 const PLAIN_VALUE = /[^,)]*/y
 const ARRAY_VALUE = /\{[^{}]*\}(?=\s*[,)])/y
 const TREE = /(not\.)?(and|or)(?=\()/y
-
-const includes = <T extends string>(list: readonly T[], text: string): text is T =>
-  (list as readonly string[]).includes(text)
-
-/** Whether a value begins with an operator: if not, it is an argument of a procedure. */
-export const looksLikeFilter = (value: string): boolean => FILTER_START.test(value)
 
 /** `gte.10`, `not.in.(a,b)`: the value part of a filter in the query string. */
 export function parseOperation(text: string): Pick<Filter, 'negated' | 'operation'> {
@@ -107,32 +93,12 @@ function takeOperation(
   takeValue: () => string,
 ): Pick<Filter, 'negated' | 'operation'> {
   const negated = scanner.take(NOT) !== undefined
-  const found = scanner.expect(OPERATOR, `${negated ? '' : '"not" or '}operator (eq, gt, ...)`)
-  const [, name = '', option] = found
-  return { negated, operation: takeOperands(scanner, name, option, takeValue) }
-}
-
-function takeOperands(
-  scanner: Scanner,
-  name: string,
-  option: string | undefined,
-  takeValue: () => string,
-): Operation {
-  if (includes(TEXT_SEARCHES, name)) {
-    return { kind: 'search', operator: name, language: option, value: takeValue() }
-  }
-  if (includes(COMPARISONS, name)) {
-    if (option === undefined) return { kind: 'compare', operator: name, value: takeValue() }
-    if (includes(QUANTIFIABLE, name) && (option === 'any' || option === 'all')) {
-      return { kind: 'compare', operator: name, quantifier: option, value: takeValue() }
-    }
-  }
-  if (option === undefined && name === 'in') return { kind: 'in', values: takeList(scanner) }
-  if (option === undefined && name === 'is') {
-    const truth = scanner.expect(TRUTH, 'null, not_null, true, false or unknown')
-    return { kind: 'is', value: truth[0].toLowerCase() as Truth }
-  }
-  return scanner.fail('operator (eq, gt, ...)')
+  const [, name = ''] = scanner.expect(OPERATOR, `one of ${OPERATOR_NAMES.join(', ')}`)
+  const operator = COMPARISONS[name]
+  if (operator) return { negated, operation: { kind: 'compare', operator, value: takeValue() } }
+  if (name === 'in') return { negated, operation: { kind: 'in', values: takeList(scanner) } }
+  const [value] = scanner.expect(TRUTH, 'null, true or false')
+  return { negated, operation: { kind: 'is', value } }
 }
 
 function takeList(scanner: Scanner): string[] {

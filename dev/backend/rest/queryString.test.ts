@@ -10,10 +10,10 @@ describe('select', () => {
     ['*', [{ kind: 'all' }]],
     ['', []],
     [
-      'id, name:full_name::text',
+      'id, name:full_name',
       [
         { kind: 'field', field: field('id') },
-        { kind: 'field', alias: 'name', field: field('full_name'), cast: 'text' },
+        { kind: 'field', alias: 'name', field: field('full_name') },
       ],
     ],
     [
@@ -30,14 +30,7 @@ describe('select', () => {
       ],
     ],
     [
-      'price.sum()::int,count()',
-      [
-        { kind: 'field', field: field('price'), aggregate: { name: 'sum', cast: 'int' } },
-        { kind: 'field', aggregate: { name: 'count' } },
-      ],
-    ],
-    [
-      'by:composers!works_composer_id_fkey!inner(id,...teacher_id())',
+      'by:composers!works_composer_id_fkey!inner(id,teacher_id())',
       [
         {
           kind: 'embed',
@@ -45,10 +38,9 @@ describe('select', () => {
           name: 'composers',
           hint: 'works_composer_id_fkey',
           inner: true,
-          spread: false,
           items: [
             { kind: 'field', field: field('id') },
-            { kind: 'embed', name: 'teacher_id', inner: false, spread: true, items: [] },
+            { kind: 'embed', name: 'teacher_id', inner: false, items: [] },
           ],
         },
       ],
@@ -59,15 +51,10 @@ describe('select', () => {
 
 describe('filters', () => {
   it.each([
-    ['eq.a,(b)"', { kind: 'compare', operator: 'eq', value: 'a,(b)"' }],
-    [
-      'like(any).{a*,b*}',
-      { kind: 'compare', operator: 'like', quantifier: 'any', value: '{a*,b*}' },
-    ],
+    ['eq.a,(b)"', { kind: 'compare', operator: '=', value: 'a,(b)"' }],
     ['in.(1,"a,b","say \\"hi\\" \\\\")', { kind: 'in', values: ['1', 'a,b', 'say "hi" \\'] }],
     ['in.()', { kind: 'in', values: [] }],
-    ['is.NULL', { kind: 'is', value: 'null' }],
-    ['wfts(english).a b', { kind: 'search', operator: 'wfts', language: 'english', value: 'a b' }],
+    ['is.null', { kind: 'is', value: 'null' }],
   ])('reads %s', (text, operation) => {
     expect(parseOperation(text)).toEqual({ negated: false, operation })
     expect(parseOperation(`not.${text}`)).toEqual({ negated: true, operation })
@@ -105,17 +92,6 @@ it('assigns filters, orders and limits to the embedded resource that they name',
     { path: ['a'], conditions: [{ kind: 'tree', join: 'or', negated: true }] },
     { path: [], order: [{ field: { name: 'id' } }] },
   ])
-})
-
-it('distinguishes arguments of a procedure from filters on its result', () => {
-  const query = new URLSearchParams('a=5&name=eq.x&text=hello. you')
-  expect(parseQuery(query, { takesArguments: true })).toMatchObject({
-    args: [
-      ['a', '5'],
-      ['text', 'hello. you'],
-    ],
-    scopes: [{ conditions: [{ field: { name: 'name' } }] }],
-  })
 })
 
 it.each([

@@ -1,6 +1,5 @@
-import { restError } from './errors'
-import { looksLikeFilter, parseConditions, parseOperation, type Condition } from './filterParser'
-import { unsatisfiable } from './pageRange'
+import { restError, unsupported } from './errors'
+import { parseConditions, parseOperation, type Condition } from './filterParser'
 import { expectField, ParseFailure, Scanner, unescape } from './scanner'
 import {
   parseNames,
@@ -10,14 +9,13 @@ import {
   type SelectItem,
 } from './selectParser'
 
-/** Filters, order and limits of one resource: the requested one or one embedded in it. */
+/** Filters, order and limit of one resource: the requested one or one embedded in it. */
 export interface Scope {
   /** The names of the embedded resources that lead to this one; empty for the requested one. */
   path: string[]
   conditions: Condition[]
   order: OrderTerm[]
   limit?: number
-  offset?: number
 }
 
 export interface ParsedQuery {
@@ -25,17 +23,12 @@ export interface ParsedQuery {
   scopes: Scope[]
   columns?: string[]
   onConflict?: string[]
-  /** Arguments of a procedure that is called by GET. */
-  args: [name: string, value: string][]
 }
 
 const SEGMENT = /(?:"(?:[^"\\]|\\[^])*"|[^."])+/g
 
-export function parseQuery(
-  query: URLSearchParams,
-  options: { takesArguments?: boolean } = {},
-): ParsedQuery {
-  const parsed: ParsedQuery = { select: [{ kind: 'all' }], scopes: [], args: [] }
+export function parseQuery(query: URLSearchParams): ParsedQuery {
+  const parsed: ParsedQuery = { select: [{ kind: 'all' }], scopes: [] }
   const seen = new Set<string>()
   for (const [key, value] of query) {
     const isRepeated = seen.has(key)
@@ -48,15 +41,13 @@ export function parseQuery(
       if (value) parsed.onConflict = read('on_conflict parameter', value, parseNames)
     } else {
       const segments = key.match(SEGMENT) ?? []
-      if (readScoped(parsed, segments, value)) continue
-      if (options.takesArguments && !looksLikeFilter(value)) parsed.args.push([key, value])
-      else readFilter(parsed, key, segments, value)
+      if (!readScoped(parsed, segments, value)) readFilter(parsed, key, segments, value)
     }
   }
   return parsed
 }
 
-/** Reads an order, limit, offset or logic tree. Returns false if the parameter is none of them. */
+/** Reads an order, limit or logic tree. Returns false if the parameter is none of them. */
 function readScoped(parsed: ParsedQuery, segments: string[], value: string): boolean {
   const path = segments.slice(0, -1)
   switch (segments.at(-1)) {
@@ -64,12 +55,10 @@ function readScoped(parsed: ParsedQuery, segments: string[], value: string): boo
       if (value) scopeAt(parsed, path).order = read('order', value, parseOrder)
       return true
     case 'limit':
-      scopeAt(parsed, path).limit = readLimit(value)
+      scopeAt(parsed, path).limit = read('limit', value, parseLimit)
       return true
     case 'offset':
-      // A negative offset skips nothing.
-      scopeAt(parsed, path).offset = Math.max(0, readCount('offset', value))
-      return true
+      throw unsupported('offsets')
     case 'and':
     case 'or': {
       const negated = path.at(-1) === 'not'
@@ -113,19 +102,12 @@ function scopeAt(parsed: ParsedQuery, segments: string[]): Scope {
   return scope
 }
 
-function readLimit(value: string): number {
-  const limit = readCount('limit', value)
-  if (limit >= 0) return limit
-  throw unsatisfiable('Limit should be greater than or equal to zero.')
+function parseLimit(text: string): number {
+  const scanner = new Scanner(text)
+  const limit = scanner.expect(/\d{1,15}/y, 'a whole number')
+  scanner.expectEnd()
+  return Number(limit[0])
 }
-
-const readCount = (name: string, value: string): number =>
-  read(name, value, (text) => {
-    const scanner = new Scanner(text)
-    const count = scanner.expect(/-?\d{1,15}/y, 'a whole number')
-    scanner.expectEnd()
-    return Number(count[0])
-  })
 
 function read<T>(what: string, text: string, parse: (text: string) => T): T {
   try {

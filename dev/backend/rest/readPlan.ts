@@ -1,5 +1,5 @@
 import { restError } from './errors'
-import { type Scope } from './queryString'
+import { type ParsedQuery, type Scope } from './queryString'
 import { type Relationship } from './relationships'
 import { findRelationship } from './relationshipSearch'
 import { type SchemaCache, type Table } from './schemaCache'
@@ -7,8 +7,7 @@ import { type SelectedEmbed, type SelectItem } from './selectParser'
 
 /** One resource of a select with everything that the query string says about it. */
 export interface ReadNode {
-  /** Missing for rows of a procedure that belong to no table. */
-  table?: Table
+  table: Table
   /** The alias of the resource in the SQL statement. */
   alias: string
   items: SelectItem[]
@@ -17,7 +16,6 @@ export interface ReadNode {
 }
 
 export interface Embed extends ReadNode {
-  table: Table
   item: SelectedEmbed
   relationship: Relationship
   toOne: boolean
@@ -25,19 +23,18 @@ export interface Embed extends ReadNode {
 
 const NO_CONDITIONS: Omit<Scope, 'path'> = { conditions: [], order: [] }
 
-/** Finds the relationship of each embedded resource, and assigns its filters, order and limits. */
+/** Finds the relationship of each embedded resource, and assigns its filters, order and limit. */
 export function planRead(
   schema: SchemaCache,
-  resource: { name: string; table?: Table },
-  items: SelectItem[],
-  scopes: Scope[],
+  table: Table,
+  { select, scopes }: ParsedQuery,
 ): ReadNode {
-  return planNode(schema, resource, resource.name, items, scopes, [resource.name])
+  return planNode(schema, table, table.name, select, scopes, [table.name])
 }
 
 function planNode(
   schema: SchemaCache,
-  { name, table }: { name: string; table?: Table },
+  table: Table,
   alias: string,
   items: SelectItem[],
   scopes: Scope[],
@@ -47,7 +44,7 @@ function planNode(
   const names = selected.map(nameOf)
   const twice = names.find((name, place) => names.indexOf(name) < place)
   if (twice !== undefined) {
-    throw restError(400, '42712', `table name "${name}_${twice}_1" specified more than once`)
+    throw restError(400, '42712', `table name "${table.name}_${twice}_1" specified more than once`)
   }
   const owners = new Map<Scope, SelectedEmbed>()
   for (const scope of scopes) {
@@ -65,7 +62,7 @@ function planNode(
     items,
     scope: scopes.find(({ path }) => path.length === 0) ?? NO_CONDITIONS,
     embeds: selected.map((item) => {
-      const relationship = findRelationship(schema, table ?? placeholderTable(name), item)
+      const relationship = findRelationship(schema, table, item)
       const { to, cardinality } = relationship
       const own = [...owners].flatMap(([scope, owner]) =>
         owner === item ? [{ ...scope, path: scope.path.slice(1) }] : [],
@@ -73,7 +70,7 @@ function planNode(
       const inner = freeAlias(to.name, aliases)
       const node = planNode(schema, to, inner, item.items, own, [...aliases, inner])
       const toOne = cardinality === 'many-to-one' || cardinality === 'one-to-one'
-      return { ...node, table: to, item, relationship, toOne }
+      return { ...node, item, relationship, toOne }
     }),
   }
 }
@@ -86,18 +83,6 @@ function freeAlias(name: string, taken: string[]): string {
   while (taken.includes(`${name}_${number}`)) number++
   return `${name}_${number}`
 }
-
-/** A placeholder without relationships, for rows that belong to no table. */
-const placeholderTable = (name: string): Table => ({
-  id: 0,
-  name,
-  isView: false,
-  isPublic: true,
-  columns: new Map(),
-  primaryKey: [],
-  uniques: [],
-  writes: [],
-})
 
 export const notEmbedded = (name: string) =>
   restError(400, 'PGRST108', `'${name}' is not an embedded resource in this request`, {

@@ -18,15 +18,9 @@ describe('filters', () => {
     ['year=not.in.(1720,1801)', ['Evening']],
     ['year=is.null', ['Night (unfinished)']],
     ['price=not.is.null&year=gte.1801', ['Noon, part "two"']],
-    ['year=isdistinct.1720', ['Noon, part "two"', 'Evening', 'Night (unfinished)']],
     ['title=ilike.*OON*', ['Noon, part "two"']],
-    ['title=like(any).{M*,E*}', ['Morning', 'Evening']],
-    ['year=gt(all).{1700,1801}', ['Evening']],
-    ['title=match.^[ME]', ['Morning', 'Evening']],
-    ['title=wfts(english).noon or evening', ['Noon, part "two"', 'Evening']],
     ['tags=cs.{piano,violin}', ['Evening']],
     ['tags=ov.{organ,violin}', ['Morning', 'Evening']],
-    ['seasons=adj.[3,5)', ['Morning']],
     ['info->>key=eq.D', ['Noon, part "two"']],
     ['info->parts->1->>name=eq.two', ['Morning']],
     [
@@ -47,9 +41,9 @@ describe('filters', () => {
 describe('selects', () => {
   it.each([
     [
-      'values inside JSON, casts and computed columns',
-      '/works?select=id::text,info->>key,first:info->parts->0,composers(full_name)&id=eq.1',
-      [{ id: '1', key: 'C', first: { name: 'one' }, composers: { full_name: 'Anna Berg' } }],
+      'values inside JSON and computed columns',
+      '/works?select=id,info->>key,first:info->parts->0,composers(full_name)&id=eq.1',
+      [{ id: 1, key: 'C', first: { name: 'one' }, composers: { full_name: 'Anna Berg' } }],
     ],
     [
       'one object, a list, and a list through a junction',
@@ -73,11 +67,6 @@ describe('selects', () => {
       [{ teacher: { first_name: 'Anna' }, pupils: [{ first_name: 'Clara' }] }],
     ],
     [
-      'relationships that a function computes',
-      '/composers?select=namesakes(first_name)&id=eq.2',
-      [{ namesakes: [{ first_name: 'Clara' }] }],
-    ],
-    [
       'relationships of views',
       '/old_works?select=name,composers(last_name),musicians(name)',
       [
@@ -92,20 +81,6 @@ describe('selects', () => {
       'relationships of tables that can be read only through views',
       '/concerts?select=halls(name),bookings(hall)&id=eq.2',
       [{ halls: [{ name: 'Old Hall' }], bookings: [{ hall: 1 }] }],
-    ],
-    [
-      'columns of one and of many related rows spread into their parent',
-      '/composers?select=last_name,...works(title),...teacher_id(teacher:first_name)&id=eq.2',
-      [{ last_name: 'Lind', title: ['Noon, part "two"', 'Evening'], teacher: 'Anna' }],
-    ],
-    [
-      'sums by group',
-      '/works?select=composer_id,n:count(),price.sum()::int&order=composer_id.nullsfirst',
-      [
-        { composer_id: null, n: 1, sum: 1 },
-        { composer_id: 1, n: 1, sum: 12 },
-        { composer_id: 2, n: 2, sum: 8 },
-      ],
     ],
     [
       'names with special characters',
@@ -131,11 +106,6 @@ describe('embedded resources', () => {
       'works?select=title,composers!inner()&composers.last_name=eq.Lind',
       ['Noon, part "two"', 'Evening'],
     ],
-    ['works?select=title,composers(last_name)&composers=is.null', ['Night (unfinished)']],
-    [
-      'works?select=title,composers(),sheets()&or=(composers.is.null,sheets.not.is.null)',
-      ['Morning', 'Noon, part "two"', 'Night (unfinished)'],
-    ],
     [
       'works?select=title,performances!inner(musicians!inner())&performances.musicians.name=eq.Jon',
       ['Morning'],
@@ -156,58 +126,15 @@ describe('embedded resources', () => {
   })
 })
 
-describe('pages', () => {
-  it.each([
-    ['limit=2&offset=1', {}, 200, '1-2/*'],
-    ['limit=2&offset=1', { Prefer: 'count=exact' }, 206, '1-2/4'],
-    ['year=gt.1750', { Prefer: 'count=exact' }, 200, '0-1/2'],
-    ['', { Range: '2-9' }, 200, '2-3/*'],
-    ['id=eq.9', { Prefer: 'count=exact' }, 200, '*/0'],
-    ['offset=9', { Prefer: 'count=exact' }, 416, '*/4'],
-    ['offset=-1', {}, 200, '0-3/*'],
-    ['limit=-1', {}, 416, null],
-  ])('%s %j', async (query, headers, status, range) => {
-    const answer = await fixture.send(`/works?${query}`, { headers })
-    expect([answer.status, answer.headers.get('content-range')]).toEqual([status, range])
-  })
-
-  it('answers HEAD with the count alone', async () => {
-    const headers = { Prefer: 'count=exact' }
-    const answer = await fixture.send('/works', { method: 'HEAD', headers })
-    expect([answer.text, answer.headers.get('content-range')]).toEqual(['', '0-3/4'])
-  })
-})
-
-describe('response format', () => {
-  it('can be a single object, without nulls on request', async () => {
-    const headers = { Accept: 'application/vnd.pgrst.object+json;nulls=stripped' }
-    const { body } = await fixture.send('/works?select=title,year&id=eq.4', { headers })
-    expect(body).toEqual({ title: 'Night (unfinished)' })
-  })
-
-  it.each([
-    ['text/csv;q=0.5, application/json', 'application/json; charset=utf-8'],
-    ['image/png, */*;q=0.1', 'application/json; charset=utf-8'],
-    ['application/vnd.pgrst.array+json', 'application/json; charset=utf-8'],
-    ['application/vnd.pgrst.object', 'application/vnd.pgrst.object+json; charset=utf-8'],
-  ])('is the preferred one of %s', async (accept, expected) => {
-    const { headers } = await fixture.send('/works?id=eq.1', { headers: { Accept: accept } })
-    expect(headers.get('content-type')).toBe(expected)
-  })
-
-  it('can be made by an aggregate of the database', async () => {
-    const headers = { Accept: 'text/x-names' }
-    expect((await fixture.send('/musicians?order=id', { headers })).text).toBe('Ida;Jon;')
-    expect((await fixture.send('/works', { headers })).status).toBe(406)
-  })
-
-  it('can be CSV', async () => {
-    const headers = { Accept: 'text/csv' }
-    const { text } = await fixture.send('/works?select=title,year&id=in.(2,4)&order=id', {
-      headers,
-    })
-    expect(text).toBe('title,year\n"Noon, part ""two""",1801\n"Night (unfinished)",')
-  })
+it.each([
+  ['GET', 'limit=2', {}, '0-1/*'],
+  ['GET', 'limit=2', { Prefer: 'count=exact' }, '0-1/4'],
+  ['GET', 'id=eq.9', { Prefer: 'count=exact' }, '*/0'],
+  ['HEAD', '', { Prefer: 'count=exact' }, '0-3/4'],
+])('counts rows: %s %s %j', async (method, query, headers, range) => {
+  const answer = await fixture.send(`/works?${query}`, { method, headers })
+  expect([answer.status, answer.headers.get('content-range')]).toEqual([200, range])
+  if (method === 'HEAD') expect(answer.text).toBe('')
 })
 
 describe('refusals', () => {
@@ -251,13 +178,8 @@ describe('refusals', () => {
       'PGRST118',
       "A related order on 'works' is not possible",
     ],
-    [
-      '/works?select=composers(id)&composers=eq.1',
-      400,
-      'PGRST120',
-      "Bad operator on the 'composers' embedded resource",
-    ],
-    ['/composers?select=...works(price.sum())', 400, 'PGRST127', 'Feature not implemented'],
+    ['/works?select=price.sum()', 400, 'PGRST123', 'Use of aggregate functions is not allowed'],
+    ['/works?select=count()', 400, 'PGRST123', 'Use of aggregate functions is not allowed'],
     [
       '/vault.halls',
       404,
@@ -272,9 +194,9 @@ describe('refusals', () => {
 
   it.each([
     [{ Accept: 'application/vnd.pgrst.object+json' }, 406, 'PGRST116'],
-    [{ Accept: 'image/png' }, 406, 'PGRST107'],
+    [{ Accept: 'text/csv' }, 406, 'PGRST107'],
     [{ 'Accept-Profile': 'private' }, 406, 'PGRST106'],
-    [{ Prefer: 'handling=strict, nope=1' }, 400, 'PGRST122'],
+    [{ Prefer: 'count=planned' }, 400, 'unsupported'],
     [
       { Authorization: 'Bearer eyJhbGciOiJIUzI1NiJ9.eyJyb2xlIjoic2VydmljZV9yb2xlIn0.x' },
       401,
@@ -303,13 +225,13 @@ describe('refusals', () => {
 })
 
 it.each([
-  ['/works', 'OPTIONS,GET,HEAD,POST,PUT,PATCH,DELETE'],
-  ['/work_count', 'OPTIONS,GET,HEAD'],
-  ['/rpc/add', 'OPTIONS,GET,HEAD,POST'],
-  ['/rpc/count_up', 'OPTIONS,POST'],
-])('OPTIONS lists the allowed methods of %s', async (path, allowed) => {
-  const { status, headers } = await fixture.send(path, { method: 'OPTIONS' })
-  expect([status, headers.get('allow')]).toEqual([200, allowed])
+  ['/works?select=title,...composers(last_name)', 'spread columns'],
+  ['/works?select=id::text', 'casts'],
+  ['/works?offset=2', 'offsets'],
+  ['/rpc/add?a=1', 'GET requests to functions'],
+])('says what it lacks: %s', async (path, feature) => {
+  const message = `The development backend does not support ${feature}`
+  expect(await fixture.send(path)).toMatchObject({ status: 400, body: { message } })
 })
 
 // Any of these would crash the embedded database.
@@ -320,10 +242,8 @@ describe('what nests too deeply', () => {
   it.each([
     ['conditions', `/works?or=${nest('(or', '(id.eq.1)', ')', 3000)}`, undefined],
     ['embedded resources', `/works?select=${nest('composers(works(', 'id', '))', 300)}`, undefined],
-    ['a pattern', `/works?title=match.${nest('(', 'a', ')')}`, undefined],
-    ['a search', `/works?title=fts.${nest('(', 'a', ')')}`, undefined],
-    ['a body', '/rpc/echo', nest('[', '', ']')],
-    ['a body with an escaped quote', '/rpc/echo', `{"a\\"":${nest('[', '', ']')}}`],
+    ['a body', '/rpc/echo', `{"value":${nest('[', '', ']')}}`],
+    ['a body with an escaped quote', '/rpc/echo', `{"value":{"a\\"":${nest('[', '', ']')}}}`],
   ])('is refused: %s', async (_, path, body) => {
     const answer = await fixture.send(path, { method: body ? 'POST' : 'GET', body })
     expect(answer).toMatchObject({ status: 413, body: { code: '54001' } })

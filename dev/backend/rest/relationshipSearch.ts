@@ -1,27 +1,18 @@
-import { closestName } from './closestName'
 import { restError } from './errors'
 import { type ColumnPair, type Relationship } from './relationships'
 import { type SchemaCache, type Table } from './schemaCache'
 import { type SelectedEmbed } from './selectParser'
 
-/**
- * Finds the relationship that an embedded resource names. A computed one takes precedence;
- * otherwise, throws unless there is exactly one.
- */
+/** Finds the relationship that an embedded resource names. Throws unless there is exactly one. */
 export function findRelationship(
   schema: SchemaCache,
   from: Table,
   embed: Pick<SelectedEmbed, 'name' | 'hint'>,
 ): Relationship {
   const all = schema.relationships.get(from.name) ?? []
-  const computed = all.find(
-    (relationship) =>
-      relationship.kind === 'computed' && relationship.procedure === embed.name && !embed.hint,
-  )
-  if (computed) return computed
   const found = all.filter((relationship) => isMeant(relationship, embed))
   const [only, another] = found
-  if (!only) throw notFound(schema, from, embed)
+  if (!only) throw notFound(from, embed)
   if (another) throw ambiguous(from, embed.name, found)
   return only
 }
@@ -30,7 +21,6 @@ function isMeant(
   relationship: Relationship,
   { name, hint }: Pick<SelectedEmbed, 'name' | 'hint'>,
 ): boolean {
-  if (relationship.kind === 'computed') return false
   const toItself = relationship.from === relationship.to
   if (relationship.kind === 'junction') {
     return relationship.to.name === name && (!hint || isHinted(relationship, hint))
@@ -48,7 +38,6 @@ function isMeant(
 }
 
 function isHinted(relationship: Relationship, hint: string): boolean {
-  if (relationship.kind === 'computed') return false
   if (relationship.kind === 'junction') {
     return [
       relationship.junction.name,
@@ -65,13 +54,7 @@ function isHinted(relationship: Relationship, hint: string): boolean {
 const isSingle = (columns: ColumnPair[], test: (pair: ColumnPair) => boolean): boolean =>
   columns.length === 1 && columns.every(test)
 
-function notFound(
-  schema: SchemaCache,
-  from: Table,
-  { name, hint }: Pick<SelectedEmbed, 'name' | 'hint'>,
-) {
-  const related = (schema.relationships.get(from.name) ?? []).map(({ to }) => to.name)
-  const guess = hint ? undefined : closestName(name, related)
+function notFound(from: Table, { name, hint }: Pick<SelectedEmbed, 'name' | 'hint'>) {
   const using = hint ? ` using the hint '${hint}'` : ''
   return restError(
     400,
@@ -81,7 +64,6 @@ function notFound(
       details:
         `Searched for a foreign key relationship between '${from.name}' and '${name}'${using} ` +
         `in the schema 'public', but no matches were found.`,
-      hint: guess === undefined ? null : `Perhaps you meant '${guess}' instead of '${name}'.`,
     },
   )
 }
@@ -105,15 +87,12 @@ function ambiguous(from: Table, name: string, found: Relationship[]) {
   )
 }
 
-function hintFor(relationship: Relationship): string {
-  if (relationship.kind === 'key') return relationship.constraint
-  return relationship.kind === 'junction' ? relationship.junction.name : relationship.procedure
-}
+const hintFor = (relationship: Relationship): string =>
+  relationship.kind === 'key' ? relationship.constraint : relationship.junction.name
 
 function describe(relationship: Relationship): string {
   const here = (columns: ColumnPair[]) => columns.map(([name]) => name).join(', ')
   const there = (columns: ColumnPair[]) => columns.map(([, name]) => name).join(', ')
-  if (relationship.kind === 'computed') return relationship.procedure
   if (relationship.kind === 'key') {
     const { constraint, from, to, columns } = relationship
     return `${constraint} using ${from.name}(${here(columns)}) and ${to.name}(${there(columns)})`

@@ -20,7 +20,7 @@ interface Link {
 }
 
 /** A relationship through a foreign key of one of the two tables. */
-export interface KeyRelationship extends Link {
+interface KeyRelationship extends Link {
   kind: 'key'
   constraint: string
   columns: ColumnPair[]
@@ -29,7 +29,7 @@ export interface KeyRelationship extends Link {
 }
 
 /** A relationship through a third table whose primary key contains references to both. */
-export interface JunctionRelationship extends Link {
+interface JunctionRelationship extends Link {
   kind: 'junction'
   junction: Table
   /** From the first table to the junction, and from the junction to the second. */
@@ -37,20 +37,7 @@ export interface JunctionRelationship extends Link {
   fromJunction: { constraint: string; columns: ColumnPair[] }
 }
 
-/** A relationship through a function that takes a row of `from`. */
-export interface ComputedRelationship extends Link {
-  kind: 'computed'
-  procedure: string
-}
-
-export type Relationship = KeyRelationship | JunctionRelationship | ComputedRelationship
-
-interface ComputedLink {
-  name: string
-  from: Table
-  to: Table
-  toOne: boolean
-}
+export type Relationship = KeyRelationship | JunctionRelationship
 
 const invert = (columns: ColumnPair[]) => columns.map(([here, there]): ColumnPair => [there, here])
 
@@ -58,7 +45,6 @@ export function relationshipsOf(
   tables: Table[],
   foreignKeys: ForeignKey[],
   origins: ViewOrigins,
-  computed: ComputedLink[],
 ): Map<string, Relationship[]> {
   const views = tables.filter((table) => table.isView && table.isPublic)
   for (const view of views) view.primaryKey = keyOfView(view, origins)
@@ -66,13 +52,6 @@ export function relationshipsOf(
   const relationships = [
     ...foreignKeys.flatMap((key) => keyRelationships(key, views, origins)),
     ...junctionRelationships(foreignKeys, views, origins),
-    ...computed.map(({ name, from, to, toOne }): ComputedRelationship => ({
-      kind: 'computed',
-      procedure: name,
-      from,
-      to,
-      cardinality: toOne ? 'many-to-one' : 'one-to-many',
-    })),
   ]
   const byTable = new Map<string, Relationship[]>()
   for (const relationship of relationships) {

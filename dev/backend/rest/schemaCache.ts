@@ -5,13 +5,6 @@ import { originsOf } from './viewOrigins'
 export interface Column {
   name: string
   type: string
-  /** The SQL expression of the default value, also for identity columns. */
-  default: string | null
-  required: boolean
-  /** Functions that convert values to JSON, from JSON and from text, for domains with own casts. */
-  toJson: string | null
-  fromJson: string | null
-  fromText: string | null
 }
 
 export interface Table {
@@ -24,15 +17,12 @@ export interface Table {
   primaryKey: string[]
   /** The columns of each unique index over all rows, including the primary key. */
   uniques: string[][]
-  /** The HTTP methods that can change it; none for a read-only view. */
-  writes: string[]
 }
 
-export interface Argument {
+interface Argument {
   name: string
   type: string
   required: boolean
-  variadic: boolean
 }
 
 export interface Procedure {
@@ -43,23 +33,9 @@ export interface Procedure {
   returnsVoid: boolean
   /** Whether a result is a row and not a single value. */
   returnsRow: boolean
-  /** The media type of the result, if the function's return type is named like one. */
-  media: { type: string; isBinary: boolean } | null
-  /** The table or view whose rows it returns. */
-  table?: Table
-}
-
-/** An aggregate that turns rows into another media type, which its return type is named after. */
-export interface RowFormat {
-  aggregate: string
-  type: string
-  isBinary: boolean
-  /** The table whose rows it takes; null if it takes any. */
-  table: string | null
 }
 
 export interface SchemaCache {
-  rowFormats: RowFormat[]
   tables: Map<string, Table>
   procedures: Map<string, Procedure[]>
   /** By the name of the table they start from. */
@@ -69,31 +45,12 @@ export interface SchemaCache {
 const TABLES = `
 select c.oid::int as id, c.relname as name, c.relkind in ('v', 'm') as "isView",
   c.relnamespace = 'public'::regnamespace as "isPublic",
-  (select to_json(array_remove(array[
-      case when bits & 8 > 0 then 'POST' end,
-      case when bits & 4 > 0 then 'PATCH' end,
-      case when bits & 16 > 0 then 'DELETE' end], null))
-    from pg_relation_is_updatable(c.oid, true) as bits) as writes,
   coalesce((
     select json_agg(json_build_object(
       'number', a.attnum,
       'name', a.attname,
-      'type', format_type(a.atttypid, a.atttypmod),
-      'required', a.attnotnull,
-      'toJson', (select castfunc::regproc::text from pg_cast
-        where castsource = t.oid and casttarget = 'json'::regtype and castfunc <> 0),
-      'fromJson', (select castfunc::regproc::text from pg_cast
-        where castsource = 'json'::regtype and casttarget = t.oid and castfunc <> 0),
-      'fromText', (select castfunc::regproc::text from pg_cast
-        where castsource = 'text'::regtype and casttarget = t.oid and castfunc <> 0),
-      'default', case
-        when a.attidentity <> '' then
-          format('nextval(%L)', pg_get_serial_sequence(c.oid::regclass::text, a.attname))
-        when a.attgenerated = '' then coalesce(pg_get_expr(d.adbin, d.adrelid), t.typdefault)
-      end) order by a.attnum)
+      'type', format_type(a.atttypid, a.atttypmod)) order by a.attnum)
     from pg_attribute a
-      left join pg_type t on t.oid = a.atttypid and t.typtype = 'd'
-      left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
     where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped), '[]') as columns,
   coalesce((
     select json_agg(json_build_object('primary', i.indisprimary, 'columns', i.indkey::int2[]))
@@ -117,31 +74,18 @@ order by k.conname`
 const PROCEDURES = `
 select p.proname as name, p.provolatile = 'v' as volatile, p.proretset as "returnsSet",
   p.prorettype = 'void'::regtype as "returnsVoid",
-  case when t.typtype = 'd' and t.typname like '%/%' then json_build_object(
-    'type', t.typname, 'isBinary', t.typbasetype = 'bytea'::regtype) end as media,
   t.typtype = 'c' or p.prorettype = 'record'::regtype
     or coalesce(p.proargmodes::text[] && '{o,b,t}', false) as "returnsRow",
-  t.typrelid::int as "tableId", p.prorows = 1 as "returnsOne",
   p.pronargs - p.pronargdefaults as required,
   coalesce((
     select json_agg(json_build_object(
       'name', coalesce(p.proargnames[n], ''),
-      'type', format_type(a.type, -1),
-      'relation', (select typrelid::int from pg_type where oid = a.type),
-      'variadic', coalesce(p.proargmodes[n] = 'v', false)) order by n)
+      'type', format_type(a.type, -1)) order by n)
     from unnest(coalesce(p.proallargtypes, p.proargtypes::oid[])) with ordinality as a(type, n)
-    where p.proargmodes is null or p.proargmodes[n] in ('i', 'b', 'v')), '[]') as args
+    where p.proargmodes is null or p.proargmodes[n] in ('i', 'b')), '[]') as args
 from pg_proc p join pg_type t on t.oid = p.prorettype
 where p.pronamespace = 'public'::regnamespace and p.prokind = 'f'
 order by p.proname, p.oid`
-
-const ROW_FORMATS = `
-select p.proname as aggregate, t.typname as type, t.typbasetype = 'bytea'::regtype as "isBinary",
-  (select relname from pg_class where reltype = p.proargtypes[0]) as table
-from pg_proc p join pg_type t on t.oid = p.prorettype
-where p.pronamespace = 'public'::regnamespace and p.prokind = 'a' and p.pronargs = 1
-  and t.typtype = 'd' and t.typname like '%/%'
-order by p.proname`
 
 interface TableRow {
   id: number
@@ -150,7 +94,6 @@ interface TableRow {
   isPublic: boolean
   columns: (Column & { number: number })[]
   uniques: { primary: boolean; columns: number[] }[]
-  writes: string[]
   definition: string | null
 }
 
@@ -162,11 +105,9 @@ interface ForeignKeyRow {
   toColumns: number[]
 }
 
-interface ProcedureRow extends Omit<Procedure, 'args' | 'table'> {
-  tableId: number
-  returnsOne: boolean
+interface ProcedureRow extends Omit<Procedure, 'args'> {
   required: number
-  args: (Omit<Argument, 'required'> & { relation: number })[]
+  args: Omit<Argument, 'required'>[]
 }
 
 /** Reads what the REST layer has to know of the schema `public`. */
@@ -174,7 +115,6 @@ export async function loadSchema(tx: Queries): Promise<SchemaCache> {
   const { rows: tableRows } = await tx.query<TableRow>(TABLES)
   const { rows: keyRows } = await tx.query<ForeignKeyRow>(FOREIGN_KEYS)
   const { rows: procedureRows } = await tx.query<ProcedureRow>(PROCEDURES)
-  const { rows: rowFormats } = await tx.query<RowFormat>(ROW_FORMATS)
 
   const columnName = new Map(
     tableRows.flatMap((table) =>
@@ -196,7 +136,6 @@ export async function loadSchema(tx: Queries): Promise<SchemaCache> {
       columns: new Map(row.columns.map((column) => [column.name, column])),
       primaryKey: uniques[primary] ?? [],
       uniques,
-      writes: row.writes,
     })
   }
 
@@ -216,31 +155,22 @@ export async function loadSchema(tx: Queries): Promise<SchemaCache> {
     tableRows.flatMap(({ id, definition }) => (definition ? [[id, definition] as const] : [])),
   )
   const origins = originsOf(definitions, byId, columnName)
-  const computed = procedureRows.flatMap((row) => {
-    const [from, more] = row.args
-    const source = from && !more ? byId.get(from.relation) : undefined
-    const target = byId.get(row.tableId)
-    if (!source || !target || (!row.returnsSet && !row.returnsRow)) return []
-    return [{ name: row.name, from: source, to: target, toOne: !row.returnsSet || row.returnsOne }]
-  })
   const tables = new Map(
     [...byId.values()].flatMap((table) => (table.isPublic ? [[table.name, table] as const] : [])),
   )
   return {
-    rowFormats,
     tables,
-    procedures: groupProcedures(procedureRows, byId),
-    relationships: relationshipsOf([...byId.values()], foreignKeys, origins, computed),
+    procedures: groupProcedures(procedureRows),
+    relationships: relationshipsOf([...byId.values()], foreignKeys, origins),
   }
 }
 
-function groupProcedures(rows: ProcedureRow[], byId: Map<number, Table>): Map<string, Procedure[]> {
+function groupProcedures(rows: ProcedureRow[]): Map<string, Procedure[]> {
   const procedures = new Map<string, Procedure[]>()
-  for (const { tableId, required, args, ...row } of rows) {
+  for (const { required, args, ...row } of rows) {
     const procedure = {
       ...row,
-      table: byId.get(tableId),
-      args: args.map((arg, index) => ({ ...arg, required: index < required && !arg.variadic })),
+      args: args.map((arg, index) => ({ ...arg, required: index < required })),
     }
     procedures.set(row.name, [...(procedures.get(row.name) ?? []), procedure])
   }

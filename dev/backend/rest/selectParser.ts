@@ -1,14 +1,10 @@
+import { restError, unsupported } from './errors'
 import { expectField, expectName, Scanner, takeName, takePath, type Field } from './scanner'
 
-export type AggregateName = 'avg' | 'count' | 'max' | 'min' | 'sum'
-
-export interface SelectedField {
+interface SelectedField {
   kind: 'field'
   alias?: string
-  /** Missing for `count()` over rows. */
-  field?: Field
-  cast?: string
-  aggregate?: { name: AggregateName; cast?: string }
+  field: Field
 }
 
 export interface SelectedEmbed {
@@ -17,8 +13,6 @@ export interface SelectedEmbed {
   name: string
   hint?: string
   inner: boolean
-  /** Whether its columns become columns of the parent. */
-  spread: boolean
   items: SelectItem[]
 }
 
@@ -28,11 +22,9 @@ const COMMA = /\s*,\s*/y
 const OPEN = /\(\s*/y
 const CLOSE = /\s*\)\s*/y
 const ALIAS = /((?:[\p{L}\p{N}_ $]|-(?!>))+|\s*"(?:[^"\\]|\\[^])*"\s*):(?!:)/uy
-const CAST = /::\s*([\p{L}_][\p{L}\p{N}_ ]*(?:\[\])?)/uy
-const AGGREGATE = /\.(avg|count|max|min|sum)\(\)/y
-const LONE_COUNT = /count\(\)/y
+const AGGREGATE = /(?:count|\.(?:avg|count|max|min|sum))\(\)/y
 
-/** `id,author:profiles!posts_author_id_fkey(username),...rel(a,b)` */
+/** `id,author:profiles!posts_author_id_fkey(username)` */
 export function parseSelect(text: string): SelectItem[] {
   const scanner = new Scanner(text)
   const items = takeItems(scanner)
@@ -53,45 +45,32 @@ function takeItems(scanner: Scanner): SelectItem[] {
 
 function takeItem(scanner: Scanner): SelectItem | undefined {
   scanner.take(/\s+/y)
-  if (scanner.take(/\.\.\./y)) {
-    return takeEmbed(scanner, expectName(scanner), true) ?? scanner.fail('"("')
-  }
+  if (scanner.take(/\.\.\./y)) throw unsupported('spread columns')
   if (scanner.take(/\*/y)) return { kind: 'all' }
   const aliasText = scanner.take(ALIAS)?.[1]
   const alias = aliasText === undefined ? undefined : takeName(new Scanner(aliasText))
-  if (scanner.take(LONE_COUNT)) {
-    return { kind: 'field', alias, aggregate: { name: 'count', cast: takeCast(scanner) } }
-  }
+  refuseAggregate(scanner)
   const name = alias === undefined ? takeName(scanner) : expectName(scanner)
   if (name === undefined) return undefined
-  const embed = takeEmbed(scanner, name, false)
+  const embed = takeEmbed(scanner, name)
   if (embed) return { ...embed, alias }
   return takeField(scanner, name, alias)
 }
 
 function takeField(scanner: Scanner, name: string, alias?: string): SelectedField {
   const field = { name, path: takePath(scanner) }
-  const cast = takeCast(scanner)
-  const aggregate = scanner.take(AGGREGATE)?.[1] as AggregateName | undefined
-  if (!aggregate) return { kind: 'field', alias, field, cast }
-  return {
-    kind: 'field',
-    alias,
-    field,
-    cast,
-    aggregate: { name: aggregate, cast: takeCast(scanner) },
-  }
+  if (scanner.take(/::/y)) throw unsupported('casts')
+  refuseAggregate(scanner)
+  return { kind: 'field', alias, field }
 }
 
-/** Whether a select uses aggregates, also in its embedded resources. */
-export const hasAggregates = (items: SelectItem[]): boolean =>
-  items.some((item) =>
-    item.kind === 'embed' ? hasAggregates(item.items) : item.kind === 'field' && item.aggregate,
-  )
+/** Hosted projects refuse aggregates by default. */
+function refuseAggregate(scanner: Scanner): void {
+  if (!scanner.take(AGGREGATE)) return
+  throw restError(400, 'PGRST123', 'Use of aggregate functions is not allowed')
+}
 
-const takeCast = (scanner: Scanner): string | undefined => scanner.take(CAST)?.[1]?.trim()
-
-function takeEmbed(scanner: Scanner, name: string, spread: boolean): SelectedEmbed | undefined {
+function takeEmbed(scanner: Scanner, name: string): SelectedEmbed | undefined {
   let inner = false
   let hint: string | undefined
   let marked = false
@@ -104,7 +83,7 @@ function takeEmbed(scanner: Scanner, name: string, spread: boolean): SelectedEmb
   if (!scanner.take(OPEN)) return marked ? scanner.fail('"("') : undefined
   const items = takeItems(scanner)
   scanner.expect(CLOSE, '"," or ")"')
-  return { kind: 'embed', name, hint, inner, spread, items }
+  return { kind: 'embed', name, hint, inner, items }
 }
 
 export interface OrderTerm {

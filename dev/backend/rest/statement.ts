@@ -1,83 +1,56 @@
 import { type Queries } from '../database'
-import { restError } from './errors'
-import { type Format } from './mediaType'
-import { quoteName, type Parameters } from './sql'
-import { updatedRows } from './writeSql'
+import { restError, unsupported } from './errors'
+import { type RestRequest } from './requests'
+import { type Parameters } from './sql'
 
 export interface Statement {
-  /** A write or a call that must run only once. The other selects read its rows from `source`. */
+  /** A write that must run only once. `rows` reads what it returns from `source`. */
   source?: string
   /** The select for the rows of the response. */
   rows: string
   /** A select that counts the rows of all pages. */
   total?: string
-  /** The column that holds the result of procedures that return single values. */
-  value?: string
-  /** Whether the body is the only row itself, and not an array with it. */
-  isSingle?: boolean
+  /** Whether the rows are single values, in the column `value`. */
+  hasValues?: boolean
+  /** Whether the body is the only row itself, and not a list with it. */
+  isObject?: boolean
 }
 
-export interface Result {
+interface Result {
   body: string
   rows: number
-  total?: number
-  /** How many rows an upsert updated instead of inserting them. */
-  updated: number
-  /** Status and headers of the response, if a database function has set them. */
-  status?: string
-  headers?: string
+  total: number | null
+  response: string
 }
 
-const ROW = '"_row"'
-
 /** Runs everything that a request needs as one statement, which also builds the response body. */
-export async function runStatement(
+export async function answer(
+  { method, isSingle }: RestRequest,
   tx: Queries,
   parameters: Parameters,
   statement: Statement,
-  format: Format,
-): Promise<Result> {
-  const { source, rows, total } = statement
-  const ctes = [
-    source && `source as (${source})`,
-    format.kind === 'csv' && `page as (${rows})`,
-  ].filter(Boolean)
+  { status = 200, hasBody = true }: { status?: number; hasBody?: boolean } = {},
+): Promise<Response> {
+  const { source, rows: select, total: count, hasValues, isObject } = statement
+  const list = `coalesce(json_agg("_row"${hasValues ? '."value"' : ''}), '[]')`
   const sql =
-    `${ctes.length > 0 ? `with ${ctes.join(', ')} ` : ''}` +
-    `select ${bodySql(statement, format)} as body, count(*)::integer as rows, ` +
-    `${total ? `(${total})::integer` : 'null'} as total, ${updatedRows} as updated, ` +
-    `nullif(current_setting('response.status', true), '') as status, ` +
-    `nullif(current_setting('response.headers', true), '') as headers ` +
-    `from ${format.kind === 'csv' ? 'page' : `(${rows})`} as ${ROW}`
-  const result = await tx.query<Result & { total: number | null }>(sql, parameters.values)
-  const row = result.rows[0]
-  if (!row) throw new Error('The database returned no result')
-  return { ...row, total: row.total ?? undefined }
-}
-
-function bodySql({ value, isSingle }: Statement, { kind, stripNulls, aggregate }: Format): string {
-  const item = value === undefined ? ROW : `${ROW}.${quoteName(value)}`
-  if (aggregate) {
-    const row = aggregate.table === null ? item : `${item}::"public".${quoteName(aggregate.table)}`
-    return `coalesce("public".${quoteName(aggregate.aggregate)}(${row})::text, '')`
+    `${source ? `with source as (${source}) ` : ''}` +
+    `select coalesce((${list}${isSingle || isObject ? ' -> 0' : ''})::text, 'null') as body, ` +
+    `count(*)::integer as rows, ${count ? `(${count})::integer` : 'null'} as total, ` +
+    `concat(current_setting('response.status', true), current_setting('response.headers', true)) ` +
+    `as response from (${select}) as "_row"`
+  const result = await tx.query<Result>(sql, parameters.values)
+  const { body, rows, total, response } = result.rows[0]!
+  if (response) throw unsupported('functions that set the status or headers of the response')
+  if (isSingle && rows !== 1) {
+    throw restError(406, 'PGRST116', 'Cannot coerce the result to a single JSON object', {
+      details: `The result contains ${rows} rows`,
+    })
   }
-  if (kind === 'csv') {
-    const keys = `select json_object_keys(row_to_json("_first")) as key from (select * from page limit 1) as "_first"`
-    const line = `substring(${ROW}::text, 2, length(${ROW}::text) - 2)`
-    return (
-      `coalesce((select string_agg(key, ',') from (${keys}) as "_keys"), '') || E'\\n' || ` +
-      `coalesce(string_agg(${line}, E'\\n'), '')`
-    )
-  }
-  if (kind === 'text' || kind === 'bytes') return `coalesce(string_agg(${item}::text, ''), '')`
-  const list = `coalesce(json_agg(${item}), '[]')`
-  const body = isSingle || kind === 'object' ? `(${list} -> 0)` : list
-  return `coalesce(${stripNulls ? `json_strip_nulls(${body})` : body}::text, 'null')`
-}
-
-export function assertSingle({ rows }: Result, format: Format): void {
-  if (format.kind !== 'object' || rows === 1) return
-  throw restError(406, 'PGRST116', 'Cannot coerce the result to a single JSON object', {
-    details: `The result contains ${rows} rows`,
+  const range = `${rows > 0 ? `0-${rows - 1}` : '*'}/${total ?? '*'}`
+  if (!hasBody) return new Response(null, { status, headers: { 'Content-Range': range } })
+  return new Response(method === 'HEAD' ? null : body, {
+    status,
+    headers: { 'Content-Range': range, 'Content-Type': 'application/json; charset=utf-8' },
   })
 }

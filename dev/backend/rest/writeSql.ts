@@ -3,20 +3,10 @@ import { type ReadNode } from './readPlan'
 import { type Column, type Table } from './schemaCache'
 import { quoteName, type Parameters } from './sql'
 
-/** The database setting in which an upsert counts the rows that it updates instead of inserting. */
-export const UPDATED_ROWS = 'request.updated_rows'
-
-export interface Conflict {
+interface Conflict {
   columns: string[]
-  resolution: 'merge-duplicates' | 'ignore-duplicates'
-}
-
-export interface InsertOptions {
-  columns: string[]
-  json: string
-  /** Fill missing keys with the columns' defaults, not with null. */
-  fillDefaults: boolean
-  conflict?: Conflict
+  /** Whether existing rows are updated, and not left alone. */
+  updates: boolean
 }
 
 const target = (table: Table) => `"public".${quoteName(table.name)}`
@@ -35,7 +25,7 @@ function unknownColumn(table: Table, name: string): never {
 export function insertSql(
   parameters: Parameters,
   table: Table,
-  { columns: names, json, fillDefaults, conflict }: InsertOptions,
+  { columns: names, json, conflict }: { columns: string[]; json: string; conflict?: Conflict },
 ): string {
   const columns = columnsOf(table, names)
   const list = columns.map(({ name }) => quoteName(name)).join(', ')
@@ -44,52 +34,29 @@ export function insertSql(
     if (!isEmpty) return `insert into ${target(table)} default values`
     return `insert into ${target(table)} select ${target(table)}.* from ${target(table)} where false`
   }
-  const rows = recordset(parameters, columns, json, fillDefaults)
+  const rows = recordset(parameters, columns, json)
   return (
     `insert into ${target(table)} (${list}) select ${columns.map(givenValue).join(', ')} from ${rows}` +
     (conflict ? conflictSql(table, columns, conflict) : '')
   )
 }
 
-function conflictSql(table: Table, columns: Column[], { columns: keys, resolution }: Conflict) {
+function conflictSql(table: Table, columns: Column[], { columns: keys, updates }: Conflict) {
   const arbiters = columnsOf(table, keys).map(({ name }) => quoteName(name))
-  if (resolution === 'ignore-duplicates') {
+  if (!updates) {
     return ` on conflict${arbiters.length > 0 ? ` (${arbiters.join(', ')})` : ''} do nothing`
   }
   if (arbiters.length === 0) return ''
   const sets = columns.map(({ name }) => `${quoteName(name)} = excluded.${quoteName(name)}`)
-  return (
-    ` on conflict (${arbiters.join(', ')}) do update set ${sets.join(', ')} where set_config(` +
-    `'${UPDATED_ROWS}', (${updatedRows} + 1)::text, true) is not null`
-  )
+  return ` on conflict (${arbiters.join(', ')}) do update set ${sets.join(', ')}`
 }
 
-export const updatedRows = `coalesce(nullif(current_setting('${UPDATED_ROWS}', true), ''), '0')::integer`
-
-const givenValue = ({ name, fromJson }: Column): string =>
-  `${fromJson ?? ''}("_body".${quoteName(name)})`
+const givenValue = ({ name }: Column): string => `"_body".${quoteName(name)}`
 
 /** The rows of a JSON text with the types of the table's columns. */
-function recordset(
-  parameters: Parameters,
-  columns: Column[],
-  json: string,
-  fillDefaults: boolean,
-): string {
-  const types = columns
-    .map(({ name, type, fromJson }) => `${quoteName(name)} ${fromJson ? 'json' : type}`)
-    .join(', ')
-  const defaults = columns.filter((column) => column.default !== null)
-  if (!fillDefaults || defaults.length === 0) {
-    return `json_to_recordset(${parameters.typed(json, 'json')}) as "_body"(${types})`
-  }
-  const values = defaults.map(
-    (column) => `${parameters.typed(column.name, 'text')}, ${column.default}`,
-  )
-  return (
-    `jsonb_to_recordset((select jsonb_agg(jsonb_build_object(${values.join(', ')}) || "_given") ` +
-    `from jsonb_array_elements(${parameters.typed(json, 'jsonb')}) as "_given")) as "_body"(${types})`
-  )
+function recordset(parameters: Parameters, columns: Column[], json: string): string {
+  const types = columns.map(({ name, type }) => `${quoteName(name)} ${type}`).join(', ')
+  return `json_to_recordset(${parameters.typed(json, 'json')}) as "_body"(${types})`
 }
 
 export function updateSql(
@@ -100,7 +67,7 @@ export function updateSql(
 ): string {
   const columns = columnsOf(table, names)
   const sets = columns.map((column) => `${quoteName(column.name)} = ${givenValue(column)}`)
-  const rows = recordset(parameters, columns, json, false)
+  const rows = recordset(parameters, columns, json)
   return (
     `update ${target(table)} set ${sets.join(', ')} ` +
     `from (select * from ${rows} limit 1) as "_body"${where(tests)}`
@@ -113,28 +80,23 @@ export const deleteSql = (table: Table, tests: string[]): string =>
 const where = (tests: string[]) => (tests.length > 0 ? ` where ${tests.join(' and ')}` : '')
 
 /**
- * The columns that a response needs of the rows of a write or a call: the caller may not be allowed
- * to read all. As in PostgREST, the rows can't be ordered by other columns.
+ * The columns that a response needs of the written rows: the caller may not be allowed to read all.
+ * As in PostgREST, the rows can't be ordered by other columns.
  */
-export function neededColumns(node: ReadNode, others: string[] = []): string {
+export function neededColumns(node: ReadNode): string {
   const own = quoteName(node.alias)
-  const names = new Set(others)
+  const names = new Set<string>()
   let everything = false
   for (const item of node.items) {
     if (item.kind === 'all') everything = true
-    else if (item.kind === 'field' && item.field) names.add(item.field.name)
+    else if (item.kind === 'field') names.add(item.field.name)
   }
   for (const { relationship } of node.embeds) {
-    const columns =
-      relationship.kind === 'junction'
-        ? relationship.toJunction.columns
-        : relationship.kind === 'key'
-          ? relationship.columns
-          : []
+    const { columns } = relationship.kind === 'key' ? relationship : relationship.toJunction
     for (const [here] of columns) names.add(here)
   }
   const columns = [...names]
-    .filter((name) => !everything || node.table?.columns.has(name) === false)
+    .filter((name) => !everything || !node.table.columns.has(name))
     .map((name) => `${own}.${quoteName(name)}`)
   if (everything) columns.unshift(`${own}.*`)
   return columns.length > 0 ? columns.join(', ') : '1'

@@ -7,7 +7,12 @@ let backend: TestBackend
 let member: { client: Client; id: string }
 let stranger: { client: Client; id: string }
 beforeAll(async () => {
-  backend = await startBackend(['--sql', 'dev/backend/storage/fixture'])
+  backend = await startBackend([
+    '--memory',
+    '--no-seed',
+    '--sql',
+    'dev/backend/storage/fixture/schema.sql',
+  ])
   member = await backend.signUp()
   stranger = await backend.signUp()
 }, START_TIMEOUT)
@@ -16,18 +21,18 @@ afterAll(() => backend.close())
 const bytes = (...values: number[]) => new Uint8Array(values).buffer
 
 test('anybody can read a public picture, with its content type and ETag', async () => {
-  const avatars = member.client.storage.from('avatars')
+  const faces = member.client.storage.from('faces')
   const path = `${member.id}/face.jpg`
-  expect((await avatars.upload(path, bytes(255, 216, 0), JPEG)).error).toBeNull()
+  expect((await faces.upload(path, bytes(255, 216, 0), JPEG)).error).toBeNull()
 
-  const address = avatars.getPublicUrl(path).data.publicUrl
+  const address = faces.getPublicUrl(path).data.publicUrl
   const picture = await fetch(address)
   expect(picture.headers.get('content-type')).toBe('image/jpeg')
   expect([...new Uint8Array(await picture.arrayBuffer())]).toEqual([255, 216, 0])
   const etag = picture.headers.get('etag') ?? ''
   expect((await fetch(address, { headers: { 'If-None-Match': etag } })).status).toBe(304)
 
-  const twice = await avatars.upload(path, bytes(1), JPEG)
+  const twice = await faces.upload(path, bytes(1), JPEG)
   expect(twice.error).toMatchObject({ statusCode: '409', message: 'The resource already exists' })
 })
 
@@ -84,7 +89,7 @@ test.each([
   ['a character that hosted projects refuse', '/照片.jpg', 'InvalidKey'],
 ])('%s is refused in a path', async (_, path, error) => {
   const { data } = await member.client.auth.getSession()
-  const reply = await fetch(`${backend.url}/storage/v1/object/avatars/${member.id}${path}`, {
+  const reply = await fetch(`${backend.url}/storage/v1/object/faces/${member.id}${path}`, {
     method: 'POST',
     headers: {
       Authorization: `Bearer ${data.session?.access_token}`,
@@ -97,17 +102,17 @@ test.each([
 
 test('updating a bucket keeps the settings that the update does not contain', async () => {
   const { storage } = backend.operator()
-  expect((await storage.updateBucket('avatars', { public: true })).error).toBeNull()
+  expect((await storage.updateBucket('faces', { public: true })).error).toBeNull()
   const limits = { file_size_limit: 100, allowed_mime_types: ['image/jpeg'] }
-  expect((await storage.getBucket('avatars')).data).toMatchObject(limits)
+  expect((await storage.getBucket('faces')).data).toMatchObject(limits)
 })
 
 test('the client gets the errors of bucket limits and triggers', async () => {
-  const avatars = member.client.storage.from('avatars')
-  const large = await avatars.upload(`${member.id}/large.jpg`, new ArrayBuffer(101), JPEG)
+  const faces = member.client.storage.from('faces')
+  const large = await faces.upload(`${member.id}/large.jpg`, new ArrayBuffer(101), JPEG)
   expect(large.error).toMatchObject({ statusCode: '413' })
-  const text = await avatars.upload(`${member.id}/a.txt`, 'text', { contentType: 'text/plain' })
+  const text = await faces.upload(`${member.id}/a.txt`, 'text', { contentType: 'text/plain' })
   expect(text.error).toMatchObject({ statusCode: '415' })
-  const draft = await avatars.upload(`${member.id}/draft.jpg`, bytes(1), JPEG)
+  const draft = await faces.upload(`${member.id}/draft.jpg`, bytes(1), JPEG)
   expect(draft.error?.message).toBe('database error, code: P0001')
 })
