@@ -12,7 +12,6 @@ create or replace function storage_contents.write(p_bucket text, p_name text, p_
 returns uuid language sql security definer set search_path = '' as $$
   insert into storage_contents.files (object_id, bytes)
   select id, decode(p_base64, 'base64') from storage.objects where bucket_id = p_bucket and name = p_name
-  on conflict (object_id) do update set bytes = excluded.bytes
   returning object_id
 $$;
 

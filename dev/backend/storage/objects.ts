@@ -9,12 +9,7 @@ import { assertAllowed, type BucketLimits, type Upload } from './uploadBody'
 export interface StoredObject {
   id: string
   name: string
-  bucket_id: string
-  version: string
-  created_at: string
-  updated_at: string
-  metadata: { eTag: string; size: number; mimetype: string; cacheControl: string }
-  user_metadata: unknown
+  metadata: { eTag: string; mimetype: string; cacheControl: string }
 }
 
 interface Bucket extends BucketLimits {
@@ -46,24 +41,18 @@ export async function findBucket({ db }: Backend, id: string): Promise<Bucket> {
   return rows[0]
 }
 
-export interface Target {
-  bucket: string
-  name: string
-  upsert: boolean
-}
-
 /** Row and bytes are written in one transaction: a refused row leaves no file. */
 export async function saveObject(
   backend: Backend,
   caller: Claims,
-  target: Target,
+  bucket: string,
+  name: string,
   upload: Upload,
 ): Promise<{ Id: string; Key: string }> {
-  const { bucket, name } = target
   assertName(name)
   assertAllowed(upload, await findBucket(backend, bucket))
   const id = await backend.db.asCaller(caller, async (tx) => {
-    await writeRow(tx, caller, target, upload)
+    await writeRow(tx, caller, bucket, name, upload)
     const { rows } = await tx.query<{ id: string }>(
       'select storage_contents.write($1, $2, $3)::text as id',
       [bucket, name, Buffer.from(upload.bytes).toString('base64')],
@@ -73,8 +62,13 @@ export async function saveObject(
   return { Id: id, Key: `${bucket}/${name}` }
 }
 
-async function writeRow(tx: Queries, caller: Claims, target: Target, upload: Upload) {
-  const { bytes, contentType, cacheControl, userMetadata } = upload
+async function writeRow(
+  tx: Queries,
+  caller: Claims,
+  bucket: string,
+  name: string,
+  { bytes, contentType, cacheControl }: Upload,
+) {
   const metadata = {
     eTag: `"${createHash('md5').update(bytes).digest('hex')}"`,
     size: bytes.length,
@@ -86,25 +80,11 @@ async function writeRow(tx: Queries, caller: Claims, target: Target, upload: Upl
   }
   // No `returning`: it would fail if the policies let a member write this object, but not read it.
   await tx.query(
-    `insert into storage.objects
-       (id, bucket_id, name, owner, owner_id, version, metadata, user_metadata)
-     values (gen_random_uuid(), $1, $2, $3::text::uuid, $3, $4, $5::text::jsonb, $6::text::jsonb)
-     ${target.upsert ? OVERWRITE : ''}`,
-    [
-      target.bucket,
-      target.name,
-      caller.sub ?? null,
-      randomUUID(),
-      JSON.stringify(metadata),
-      userMetadata === null ? null : JSON.stringify(userMetadata),
-    ],
+    `insert into storage.objects (id, bucket_id, name, owner, owner_id, version, metadata)
+     values (gen_random_uuid(), $1, $2, $3::text::uuid, $3, $4, $5::text::jsonb)`,
+    [bucket, name, caller.sub ?? null, randomUUID(), JSON.stringify(metadata)],
   )
 }
-
-const OVERWRITE = `
-  on conflict (bucket_id, name) do update
-    set owner = excluded.owner, owner_id = excluded.owner_id, version = excluded.version,
-        metadata = excluded.metadata, user_metadata = excluded.user_metadata, updated_at = now()`
 
 /** The row of an object that the caller may see. */
 export async function findObject(tx: Queries, bucket: string, name: string): Promise<StoredObject> {
@@ -135,7 +115,7 @@ export async function removeObjects(
   names: string[],
 ): Promise<StoredObject[]> {
   return db.asCaller(caller, async (tx) => {
-    await allowDeletes(tx)
+    await tx.query(`select set_config('storage.allow_delete_query', 'true', true)`)
     const { rows } = await tx.query<{ object: StoredObject }>(
       `delete from storage.objects o where bucket_id = $1
           and name in (select jsonb_array_elements_text($2::text::jsonb))
@@ -143,28 +123,6 @@ export async function removeObjects(
       [bucket, JSON.stringify(names)],
     )
     return rows.map((row) => row.object)
-  })
-}
-
-export async function allowDeletes(tx: Queries) {
-  await tx.query(`select set_config('storage.allow_delete_query', 'true', true)`)
-}
-
-export async function moveObject(
-  { db }: Backend,
-  caller: Claims,
-  from: { bucket: string; name: string },
-  to: { bucket: string; name: string },
-) {
-  assertName(to.name)
-  await db.asCaller(caller, async (tx) => {
-    const object = await findObject(tx, from.bucket, from.name)
-    const { rows } = await tx.query(
-      `update storage.objects set bucket_id = $2, name = $3, updated_at = now()
-        where id = $1 returning id`,
-      [object.id, to.bucket, to.name],
-    )
-    if (!rows.length) throw objectNotFound()
   })
 }
 

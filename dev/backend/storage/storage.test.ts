@@ -41,7 +41,8 @@ test('a browser sends a file as a form', async () => {
   const path = `${member.id}/hello.txt`
   const file = new Blob(['你好'], { type: 'text/plain' })
   expect((await letters.upload(path, file)).error).toBeNull()
-  expect(await (await letters.download(path)).data?.text()).toBe('你好')
+  const { data } = await letters.createSignedUrl(path, 60)
+  expect(await (await fetch(data?.signedUrl ?? '')).text()).toBe('你好')
 })
 
 test('RLS policies guard every access to a file, and a refused upload stores nothing', async () => {
@@ -55,7 +56,6 @@ test('RLS policies guard every access to a file, and a refused upload stores not
     statusCode: '403',
     message: 'new row violates row-level security policy',
   })
-  expect((await foreign.download(path)).error).not.toBeNull()
   expect((await foreign.createSignedUrl(path, 60)).error?.message).toBe('Object not found')
   expect((await foreign.remove([path])).data).toEqual([])
   expect((await fetch(own.getPublicUrl(path).data.publicUrl)).status).toBe(400)
@@ -64,7 +64,7 @@ test('RLS policies guard every access to a file, and a refused upload stores not
   expect(names).toContain('secret.txt')
   expect(names).not.toContain('planted.txt')
   expect((await own.remove([path])).data).toMatchObject([{ name: path }])
-  expect((await own.download(path)).error).not.toBeNull()
+  expect((await own.createSignedUrl(path, 60)).error?.message).toBe('Object not found')
 })
 
 test('a signed URL opens one file until it expires', async () => {
@@ -100,11 +100,19 @@ test.each([
   expect(await reply.json()).toMatchObject({ statusCode: '400', error })
 })
 
-test('updating a bucket keeps the settings that the update does not contain', async () => {
-  const { storage } = backend.operator()
-  expect((await storage.updateBucket('faces', { public: true })).error).toBeNull()
-  const limits = { file_size_limit: 100, allowed_mime_types: ['image/jpeg'] }
-  expect((await storage.getBucket('faces')).data).toMatchObject(limits)
+test('the client learns what this backend lacks', async () => {
+  const letters = member.client.storage.from('letters')
+  const path = `${member.id}/draft.txt`
+  const errors = [
+    (await letters.createSignedUploadUrl(path)).error,
+    (await letters.upload(path, bytes(1), { upsert: true })).error,
+    (await backend.operator().storage.createBucket('more')).error,
+  ]
+  expect(errors.map((error) => error?.message)).toEqual([
+    `There is nothing at /storage/v1/object/upload/sign/letters/${path}`,
+    'The development backend does not overwrite files',
+    'There is nothing at /storage/v1/bucket',
+  ])
 })
 
 test('the client gets the errors of bucket limits and triggers', async () => {

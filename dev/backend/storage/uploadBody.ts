@@ -6,7 +6,6 @@ export interface Upload {
   bytes: Uint8Array
   contentType: string
   cacheControl: string
-  userMetadata: unknown
 }
 
 const UNKNOWN_TYPE = 'application/octet-stream'
@@ -18,12 +17,11 @@ const TYPE = /^[\x20-\x7e]+$/
 export async function readUpload(request: HonoRequest): Promise<Upload> {
   const contentType = request.header('content-type') ?? UNKNOWN_TYPE
   if (contentType.startsWith('multipart/form-data')) return readForm(request)
-  const metadata = request.header('x-metadata')
+  if (request.header('x-metadata')) throw metadataRefusal()
   return {
     bytes: new Uint8Array(await request.arrayBuffer()),
     contentType,
     cacheControl: request.header('cache-control') ?? 'no-cache',
-    userMetadata: metadata ? parseMetadata(Buffer.from(metadata, 'base64').toString()) : null,
   }
 }
 
@@ -34,22 +32,17 @@ async function readForm(request: HonoRequest): Promise<Upload> {
   const file = Object.values(form).find((value) => typeof value !== 'string')
   if (!(file instanceof Blob)) throw invalidRequest('The form holds no file')
   const { cacheControl: seconds, metadata } = form
+  if (metadata) throw metadataRefusal()
   return {
     bytes: new Uint8Array(await file.arrayBuffer()),
     contentType: TYPE.test(file.type) ? file.type : UNKNOWN_TYPE,
     cacheControl:
       typeof seconds === 'string' && /^\d+$/.test(seconds) ? `max-age=${seconds}` : 'no-cache',
-    userMetadata: typeof metadata === 'string' ? parseMetadata(metadata) : null,
   }
 }
 
-function parseMetadata(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    throw invalidRequest('The metadata is not valid JSON')
-  }
-}
+const metadataRefusal = () =>
+  invalidRequest('The development backend does not store metadata of files')
 
 export interface BucketLimits {
   file_size_limit: number | null
