@@ -3,10 +3,9 @@ import { Hono, type Context } from 'hono'
 import type { Queries } from '../database'
 import type { Backend } from '../server'
 
-import { AuthError, invalidInput } from './authError'
+import { invalidInput } from './authError'
 import { challengeFactor, enrolFactor, removeFactor, verifyFactor } from './factors'
-import { newPasswordHash, passwordMatches } from './passwords'
-import { fieldsOf, objectField, textField } from './requestBody'
+import { fieldsOf } from './requestBody'
 import {
   endSessions,
   isSignOutScope,
@@ -14,7 +13,6 @@ import {
   signedInMember,
   type SignedInMember,
 } from './sessions'
-import { changeUser, hasVerifiedFactor, passwordHashOf } from './users'
 
 /** Routes with which signed-in members manage their own account. */
 export function accountRoutes(backend: Backend): Hono {
@@ -29,30 +27,6 @@ export function accountRoutes(backend: Backend): Hono {
   }
 
   routes.get('/user', async (c) => c.json(await asMember(c, async (_, { user }) => user)))
-
-  routes.put('/user', async (c) => {
-    const fields = await fieldsOf(c)
-    const email = textField(fields, 'email')
-    const password = textField(fields, 'password')
-    const changed = await asMember(c, async (tx, { user, aal }) => {
-      if (email && email.toLowerCase() !== user.email) {
-        throw invalidInput('The development backend does not change email addresses')
-      }
-      if (password && aal !== 'aal2' && hasVerifiedFactor(user)) {
-        const message = 'AAL2 session is required to update email or password when MFA is enabled.'
-        throw new AuthError(401, 'insufficient_aal', message)
-      }
-      if (password && passwordMatches(password, await passwordHashOf(tx, user.id))) {
-        const message = 'New password should be different from the old password.'
-        throw new AuthError(422, 'same_password', message)
-      }
-      return changeUser(tx, user.id, {
-        passwordHash: password && newPasswordHash(password),
-        userMetadata: objectField(fields, 'data'),
-      })
-    })
-    return c.json(changed)
-  })
 
   routes.post('/logout', async (c) => {
     const scope = c.req.query('scope') ?? 'global'

@@ -2,14 +2,11 @@ import { Hono } from 'hono'
 
 import type { Backend } from '../server'
 
-import { AuthError, invalidInput } from './authError'
-import { newCode } from './mailedCodes'
+import { AuthError } from './authError'
 import { newPasswordHash } from './passwords'
-import { emailField, fieldsOf, objectField, requiredText, textField } from './requestBody'
+import { emailField, fieldsOf, refuseOthers, requiredText, textField } from './requestBody'
 import { requestClaims } from './sessions'
-import { changeUser, confirmEmail, createUser, listUsers, requireUser, userByEmail } from './users'
-
-const MAX_PER_PAGE = 1000
+import { changePassword, createUser, requireUser, userByEmail } from './users'
 
 /** Routes for operators, who send the service key. */
 export function adminRoutes(backend: Backend): Hono {
@@ -22,15 +19,9 @@ export function adminRoutes(backend: Backend): Hono {
     await next()
   })
 
-  routes.get('/users', async (c) => {
-    const page = Math.max(1, Number(c.req.query('page')) || 1)
-    const perPage = Math.min(MAX_PER_PAGE, Math.max(1, Number(c.req.query('per_page')) || 50))
-    const users = await db.asOwner((tx) => listUsers(tx, page, perPage))
-    return c.json({ users, aud: 'authenticated' })
-  })
-
   routes.post('/users', async (c) => {
     const fields = await fieldsOf(c)
+    refuseOthers(fields, ['id', 'email', 'password', 'email_confirm'])
     const email = emailField(fields)
     const password = textField(fields, 'password')
     const user = await db.asOwner(async (tx) => {
@@ -43,28 +34,19 @@ export function adminRoutes(backend: Backend): Hono {
         email,
         passwordHash: password && newPasswordHash(password),
         confirmed: fields.email_confirm === true,
-        userMetadata: objectField(fields, 'user_metadata'),
-        appMetadata: objectField(fields, 'app_metadata'),
       })
     })
     return c.json(user)
   })
 
-  routes.get('/users/:id', async (c) =>
-    c.json(await db.asOwner((tx) => requireUser(tx, c.req.param('id')))),
-  )
-
   routes.put('/users/:id', async (c) => {
     const fields = await fieldsOf(c)
-    const password = textField(fields, 'password')
+    refuseOthers(fields, ['password'])
+    const hash = newPasswordHash(requiredText(fields, 'password'))
     const user = await db.asOwner(async (tx) => {
       const { id } = await requireUser(tx, c.req.param('id'))
-      if (fields.email_confirm === true) await confirmEmail(tx, id)
-      return changeUser(tx, id, {
-        passwordHash: password && newPasswordHash(password),
-        userMetadata: objectField(fields, 'user_metadata'),
-        appMetadata: objectField(fields, 'app_metadata'),
-      })
+      await changePassword(tx, id, hash)
+      return requireUser(tx, id)
     })
     return c.json(user)
   })
@@ -75,31 +57,6 @@ export function adminRoutes(backend: Backend): Hono {
       await tx.query('delete from auth.users where id = $1', [id])
     })
     return c.json({})
-  })
-
-  routes.post('/generate_link', async (c) => {
-    const fields = await fieldsOf(c)
-    const type = requiredText(fields, 'type')
-    if (!['signup', 'magiclink', 'recovery', 'invite'].includes(type)) {
-      throw invalidInput(`Links of type ${type} are not available`)
-    }
-    const email = emailField(fields)
-    const redirectTo = c.req.query('redirect_to') || backend.baseUrl
-    return c.json(
-      await db.asOwner(async (tx) => {
-        const user = (await userByEmail(tx, email)) ?? (await createUser(tx, { email }))
-        const { code, hash } = await newCode(tx, user)
-        const query = new URLSearchParams({ token: hash, type, redirect_to: redirectTo })
-        return {
-          ...user,
-          action_link: `${backend.baseUrl}/auth/v1/verify?${query}`,
-          email_otp: code,
-          hashed_token: hash,
-          redirect_to: redirectTo,
-          verification_type: type,
-        }
-      }),
-    )
   })
 
   return routes

@@ -235,7 +235,5 @@ test('a second factor raises the session to aal2 and ends the sessions without i
   expect(owed.data).toMatchObject({ currentLevel: 'aal1', nextLevel: 'aal2' })
   const tooEarly = await later.client.auth.mfa.unenroll({ factorId })
   expect(tooEarly.error?.code).toBe('insufficient_aal')
-  const intruder = await later.client.auth.updateUser({ password: 'another horse' })
-  expect(intruder.error?.code).toBe('insufficient_aal')
   expect((await mfa.unenroll({ factorId })).error).toBeNull()
 })

@@ -20,18 +20,17 @@ const hashCode = (email: string, code: string) =>
     .digest('hex')
 
 /** Creates a code for an account. Its earlier codes stop working. */
-export async function newCode(tx: Queries, user: User): Promise<{ code: string; hash: string }> {
+export async function newCode(tx: Queries, user: User): Promise<string> {
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  const hash = hashCode(user.email, code)
   const kind = kindFor(user)
   await tx.query(`delete from auth.one_time_tokens where user_id = $1`, [user.id])
   await tx.query(
     `insert into auth.one_time_tokens (user_id, token_type, token_hash, relates_to, created_at)
      values ($1, $2::text::auth.one_time_token_type, $3, $4, now() at time zone 'utc')`,
-    [user.id, `${kind}_token`, hash, user.email],
+    [user.id, `${kind}_token`, hashCode(user.email, code), user.email],
   )
   await tx.query(`update auth.users set ${SENT_AT[kind]} = now() where id = $1`, [user.id])
-  return { code, hash }
+  return code
 }
 
 /** Refuses a second code of a kind within a minute. The app reads the seconds in the message. */
@@ -52,15 +51,11 @@ export async function assertMayMail(tx: Queries, user: User) {
 
 /** Uses up a code and returns its user's id. Wrong, expired and used codes get the same error. */
 export async function redeemCode(tx: Queries, email: string, code: string): Promise<string> {
-  return redeemHash(tx, hashCode(email, code))
-}
-
-export async function redeemHash(tx: Queries, hash: string): Promise<string> {
   const { rows } = await tx.query<{ user_id: string }>(
     `delete from auth.one_time_tokens
       where token_hash = $1 and created_at > (now() at time zone 'utc') - make_interval(secs => $2)
       returning user_id::text`,
-    [hash, CODE_SECONDS],
+    [hashCode(email, code), CODE_SECONDS],
   )
   if (!rows[0]) throw new AuthError(403, 'otp_expired', 'Token has expired or is invalid')
   return rows[0].user_id

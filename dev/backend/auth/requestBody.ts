@@ -21,6 +21,12 @@ export async function fieldsOf(c: Context): Promise<Fields> {
   throw new AuthError(400, 'bad_json', 'Could not parse request body as JSON')
 }
 
+/** Refuses fields that hosted projects know, but nothing here needs. */
+export function refuseOthers(fields: Fields, names: string[]) {
+  const other = Object.keys(fields).find((name) => !names.includes(name))
+  if (other) throw invalidInput(`The development backend does not support the field ${other}`)
+}
+
 export function textField(fields: Fields, name: string): string | undefined {
   const value = fields[name]
   if (value === undefined || value === null || value === '') return undefined

@@ -4,7 +4,7 @@ import { deliverCode } from '../mailbox'
 import type { Backend } from '../server'
 
 import { AuthError, invalidInput } from './authError'
-import { assertMayMail, newCode, redeemCode, redeemHash } from './mailedCodes'
+import { assertMayMail, newCode, redeemCode } from './mailedCodes'
 import { newPasswordHash, passwordMatches } from './passwords'
 import {
   acceptAccount,
@@ -19,14 +19,10 @@ import {
   objectField,
   requireCaptcha,
   requiredText,
-  textField,
   type Fields,
 } from './requestBody'
 import { refreshSession, startSession, type SessionTokens } from './sessions'
 import { confirmEmail, createUser, passwordHashOf, userByEmail } from './users'
-
-/** The types that the client gives to sign-in codes. Any code works with any of them. */
-const CODE_TYPES = ['email', 'signup', 'magiclink', 'recovery', 'invite']
 
 /** Routes for signing in by mailed code, password or provider, and for refreshing the session. */
 export function signInRoutes(backend: Backend): Hono {
@@ -46,7 +42,7 @@ export function signInRoutes(backend: Backend): Hono {
       await assertMayMail(tx, user)
       return newCode(tx, user)
     })
-    deliverCode(backend, email, 'Sign-in code', code.code)
+    deliverCode(backend, email, 'Sign-in code', code)
     return c.json({})
   })
 
@@ -63,50 +59,23 @@ export function signInRoutes(backend: Backend): Hono {
       const created = await createUser(tx, { email, passwordHash, userMetadata })
       return { user: created, code: await newCode(tx, created) }
     })
-    deliverCode(backend, email, 'Confirmation code', code.code)
+    deliverCode(backend, email, 'Confirmation code', code)
     return c.json(user)
   })
 
-  routes.post('/resend', async (c) => {
+  routes.post('/verify', async (c) => {
     const fields = await fieldsOf(c)
-    requireCaptcha(fields)
+    if (requiredText(fields, 'type') !== 'email') {
+      throw invalidInput('The development backend verifies codes of the type email only')
+    }
     const email = emailField(fields)
-    const code = await db.asOwner(async (tx) => {
-      const user = await userByEmail(tx, email)
-      // The response is the same as for a known address: it must not reveal who has an account.
-      if (!user || user.email_confirmed_at) return null
-      await assertMayMail(tx, user)
-      return newCode(tx, user)
-    })
-    if (code) deliverCode(backend, email, 'Confirmation code', code.code)
-    return c.json({})
-  })
-
-  async function verify(redeem: (tx: Parameters<typeof redeemHash>[0]) => Promise<string>) {
-    return db.asOwner(async (tx) => {
-      const userId = await redeem(tx)
+    const code = requiredText(fields, 'token')
+    const session = await db.asOwner(async (tx) => {
+      const userId = await redeemCode(tx, email, code)
       await confirmEmail(tx, userId)
       return startSession(tx, backend, userId, 'otp')
     })
-  }
-
-  routes.post('/verify', async (c) => {
-    const fields = await fieldsOf(c)
-    if (!CODE_TYPES.includes(requiredText(fields, 'type'))) {
-      throw invalidInput('Unsupported verification type')
-    }
-    const hash = textField(fields, 'token_hash')
-    if (hash) return c.json(await verify((tx) => redeemHash(tx, hash)))
-    const email = emailField(fields)
-    const code = requiredText(fields, 'token')
-    return c.json(await verify((tx) => redeemCode(tx, email, code)))
-  })
-
-  // A link from `/admin/generate_link`, opened in a browser.
-  routes.get('/verify', async (c) => {
-    const redirectTo = c.req.query('redirect_to') || backend.baseUrl
-    const session = await verify((tx) => redeemHash(tx, c.req.query('token') ?? ''))
-    return c.redirect(`${redirectTo}#${sessionFragment(session)}`)
+    return c.json(session)
   })
 
   routes.post('/token', async (c) => {
@@ -152,6 +121,3 @@ async function signInWithPassword(backend: Backend, fields: Fields): Promise<Ses
     return startSession(tx, backend, user.id, 'password')
   })
 }
-
-const sessionFragment = ({ user: _, ...tokens }: SessionTokens) =>
-  new URLSearchParams(Object.entries(tokens).map(([name, value]) => [name, String(value)]))

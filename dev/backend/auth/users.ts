@@ -84,28 +84,17 @@ export async function userByEmail(tx: Queries, email: string): Promise<User | un
   return rows[0]?.user
 }
 
-export async function listUsers(tx: Queries, page: number, perPage: number): Promise<User[]> {
-  const { rows } = await tx.query<{ user: User }>(
-    `select ${USER_JSON} as "user" from auth.users u
-      order by u.created_at desc, u.id limit $1 offset $2`,
-    [perPage, (page - 1) * perPage],
-  )
-  return rows.map((row) => row.user)
-}
-
-export interface NewUser {
+interface NewUser {
   id?: string
   email: string
   provider?: string
   passwordHash?: string
   confirmed?: boolean
   userMetadata?: Fields
-  appMetadata?: Fields
 }
 
 export async function createUser(tx: Queries, input: NewUser): Promise<User> {
   const { id = randomUUID(), email, provider = 'email' } = input
-  const appMetadata = { provider, providers: [provider], ...input.appMetadata }
   await tx.query(
     `insert into auth.users
        (id, email, encrypted_password, email_confirmed_at, raw_app_meta_data, raw_user_meta_data)
@@ -115,7 +104,7 @@ export async function createUser(tx: Queries, input: NewUser): Promise<User> {
       email,
       input.passwordHash ?? '',
       input.confirmed ?? false,
-      JSON.stringify(appMetadata),
+      JSON.stringify({ provider, providers: [provider] }),
       JSON.stringify(input.userMetadata ?? {}),
     ],
   )
@@ -143,31 +132,11 @@ export async function confirmEmail(tx: Queries, userId: string) {
   )
 }
 
-export interface UserChanges {
-  passwordHash?: string
-  userMetadata?: Fields
-  appMetadata?: Fields
-}
-
-/** Changes an account. Metadata is merged key by key; null removes a key. */
-export async function changeUser(tx: Queries, userId: string, changes: UserChanges): Promise<User> {
+export async function changePassword(tx: Queries, userId: string, hash: string) {
   await tx.query(
-    `update auth.users
-        set encrypted_password = coalesce($2, encrypted_password),
-            raw_user_meta_data =
-              jsonb_strip_nulls(coalesce(raw_user_meta_data, '{}') || $3::text::jsonb),
-            raw_app_meta_data =
-              jsonb_strip_nulls(coalesce(raw_app_meta_data, '{}') || $4::text::jsonb),
-            updated_at = now()
-      where id = $1`,
-    [
-      userId,
-      changes.passwordHash ?? null,
-      JSON.stringify(changes.userMetadata ?? {}),
-      JSON.stringify(changes.appMetadata ?? {}),
-    ],
+    'update auth.users set encrypted_password = $2, updated_at = now() where id = $1',
+    [userId, hash],
   )
-  return requireUser(tx, userId)
 }
 
 export async function passwordHashOf(tx: Queries, userId: string): Promise<string | null> {
