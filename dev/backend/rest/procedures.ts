@@ -1,10 +1,13 @@
 import { type Database } from '../database'
 import { invalidBody, restError, unsupported } from './errors'
 import { parseQuery } from './queryString'
-import { MAX_ROWS, parsePayload, type RestRequest } from './requests'
+import { planRead } from './readPlan'
+import { ReadSql, select } from './readSql'
+import { parsePayload, type RestRequest } from './requests'
 import { type Procedure, type SchemaCache } from './schemaCache'
 import { Parameters, quoteName } from './sql'
-import { answer } from './statement'
+import { answer, type Statement } from './statement'
+import { neededColumns } from './writeSql'
 
 /** POST on a procedure, with its arguments as a JSON object. */
 export async function callProcedure(
@@ -12,40 +15,31 @@ export async function callProcedure(
   db: Database,
   name: string,
 ): Promise<Response> {
-  const { method, body, schema, caller, preferences } = request
+  const { method, params, body, schema, caller, preferences } = request
   if (method !== 'POST') throw unsupported(`${method} requests to functions`)
-  if (preferences.includes('count=exact')) throw unsupported('counting the result of a function')
   const { json, rows, columns: given } = parsePayload(body || '{}')
   if (rows.length !== 1) throw invalidBody('The arguments must be a JSON object')
   const procedure = findProcedure(schema, name, given)
-  const { returnsVoid, returnsRow, returnsSet, volatile } = procedure
+  const { result, returnsVoid, returnsRow, returnsSet, volatile } = procedure
 
+  const node = planRead(schema, result, parseQuery(params))
   const parameters = new Parameters()
+  const reading = new ReadSql(parameters)
   const call = callSql(parameters, procedure, given, json)
-  const statement = {
-    rows: `select ${resultSql(request, procedure)} from ${call} limit ${MAX_ROWS}`,
-    hasValues: !returnsVoid && !returnsRow,
+  // Counting reads the rows twice, but must not call the function twice: they come from `source`,
+  // which has filtered them already.
+  const filtered = { ...node, scope: { ...node.scope, conditions: [] } }
+  const from = `source as ${quoteName(node.alias)}`
+  const statement: Statement = {
+    ...reading.page(filtered, from, preferences.includes('count=exact')),
+    source: select(neededColumns(node), call, reading.conditions(node)),
+    value: returnsRow ? undefined : name,
     isObject: !returnsSet,
   }
   const form = returnsVoid ? { status: 204, hasBody: false } : {}
   return db.asCaller(caller, (tx) => answer(request, tx, parameters, statement, form), {
     readOnly: !volatile,
   })
-}
-
-/** What a response needs of the result: a value, or the selected columns of its rows. */
-function resultSql({ params }: RestRequest, { name, returnsVoid, returnsRow }: Procedure): string {
-  const { select, scopes } = parseQuery(params)
-  const own = quoteName(name)
-  const columns = select.map((item) => {
-    if (item.kind === 'all') return `${own}.*`
-    if (item.kind === 'embed') throw unsupported('related rows in the result of a function')
-    if (item.field.path.length > 0) throw unsupported('parts of JSON in the result of a function')
-    return `${own}.${quoteName(item.field.name)} as ${quoteName(item.alias ?? item.field.name)}`
-  })
-  if (scopes.length > 0) throw unsupported('filters, order and limit for the result of a function')
-  if (returnsVoid) return '1'
-  return returnsRow ? columns.join(', ') : `${own} as "value"`
 }
 
 /** Finds the one procedure that takes arguments with these names. */
@@ -96,12 +90,13 @@ function callSql(
   json: string,
 ): string {
   const name = quoteName(procedure.name)
+  const alias = quoteName(procedure.result.name)
   const args = procedure.args.filter((arg) => given.includes(arg.name))
-  if (args.length === 0) return `"public".${name}() as ${name}`
+  if (args.length === 0) return `"public".${name}() as ${alias}`
   const types = args.map((arg) => `${quoteName(arg.name)} ${arg.type}`)
   const values = args.map((arg) => `${quoteName(arg.name)} => "_args".${quoteName(arg.name)}`)
   return (
     `json_to_recordset(${parameters.typed(json, 'json')}) as "_args"(${types.join(', ')}), ` +
-    `lateral "public".${name}(${values.join(', ')}) as ${name}`
+    `lateral "public".${name}(${values.join(', ')}) as ${alias}`
   )
 }

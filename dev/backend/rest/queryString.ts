@@ -1,4 +1,4 @@
-import { restError, unsupported } from './errors'
+import { restError } from './errors'
 import { parseConditions, parseOperation, type Condition } from './filterParser'
 import { expectField, ParseFailure, Scanner, unescape } from './scanner'
 import {
@@ -9,13 +9,14 @@ import {
   type SelectItem,
 } from './selectParser'
 
-/** Filters, order and limit of one resource: the requested one or one embedded in it. */
+/** Filters, order and page of one resource: the requested one or one embedded in it. */
 export interface Scope {
   /** The names of the embedded resources that lead to this one; empty for the requested one. */
   path: string[]
   conditions: Condition[]
   order: OrderTerm[]
   limit?: number
+  offset?: number
 }
 
 export interface ParsedQuery {
@@ -47,24 +48,24 @@ export function parseQuery(query: URLSearchParams): ParsedQuery {
   return parsed
 }
 
-/** Reads an order, limit or logic tree. Returns false if the parameter is none of them. */
+/** Reads an order, limit, offset or logic tree. Returns false if the parameter is none of them. */
 function readScoped(parsed: ParsedQuery, segments: string[], value: string): boolean {
   const path = segments.slice(0, -1)
-  switch (segments.at(-1)) {
+  const name = segments.at(-1)
+  switch (name) {
     case 'order':
       if (value) scopeAt(parsed, path).order = read('order', value, parseOrder)
       return true
     case 'limit':
-      scopeAt(parsed, path).limit = read('limit', value, parseLimit)
-      return true
     case 'offset':
-      throw unsupported('offsets')
+      scopeAt(parsed, path)[name] = read(name, value, parseCount)
+      return true
     case 'and':
     case 'or': {
       const negated = path.at(-1) === 'not'
       scopeAt(parsed, negated ? path.slice(0, -1) : path).conditions.push({
         kind: 'tree',
-        join: segments.at(-1) as 'and' | 'or',
+        join: name,
         negated,
         conditions: read('logic tree', value, parseConditions),
       })
@@ -102,11 +103,11 @@ function scopeAt(parsed: ParsedQuery, segments: string[]): Scope {
   return scope
 }
 
-function parseLimit(text: string): number {
+function parseCount(text: string): number {
   const scanner = new Scanner(text)
-  const limit = scanner.expect(/\d{1,15}/y, 'a whole number')
+  const count = scanner.expect(/\d{1,15}/y, 'a whole number')
   scanner.expectEnd()
-  return Number(limit[0])
+  return Number(count[0])
 }
 
 function read<T>(what: string, text: string, parse: (text: string) => T): T {

@@ -1,9 +1,11 @@
 import { restError } from './errors'
 import { type Condition, type Operation } from './filterParser'
 import { notEmbedded, type Embed, type ReadNode } from './readPlan'
+import { MAX_ROWS } from './requests'
 import { type Field } from './scanner'
 import { type OrderTerm } from './selectParser'
 import { arrayLiteral, quoteName, type Parameters } from './sql'
+import { type Statement } from './statement'
 
 const ROW = '"_row"'
 
@@ -11,14 +13,16 @@ const ROW = '"_row"'
 export class ReadSql {
   constructor(private readonly parameters: Parameters) {}
 
-  /** The rows of the requested resource. */
-  rows(node: ReadNode, from: string): string {
-    return select(this.columns(node), from, this.tests(node)) + this.orderAndLimit(node)
-  }
-
-  /** The number of rows without a limit. */
-  total(node: ReadNode, from: string): string {
-    return select('count(*)', from, this.tests(node))
+  /** One page of the requested resource, and on request the number of rows on all pages. */
+  page(node: ReadNode, from: string, isCounted: boolean): Statement {
+    const tests = this.tests(node)
+    const limit = Math.min(node.scope.limit ?? MAX_ROWS, MAX_ROWS)
+    const limited = { ...node, scope: { ...node.scope, limit } }
+    return {
+      rows: select(this.columns(node), from, tests) + this.orderAndLimit(limited),
+      total: isCounted ? select('count(*)', from, tests) : undefined,
+      offset: node.scope.offset,
+    }
   }
 
   /** The rows that a write returns as `source`. They have been filtered already. */
@@ -88,8 +92,9 @@ export class ReadSql {
     const columns = node.items.flatMap((item) => {
       if (item.kind === 'all') return [`${quoteName(node.alias)}.*`]
       if (item.kind === 'field') {
-        const { alias, field } = item
-        const value = this.field(node, field)
+        const { alias, field, cast } = item
+        const stored = this.field(node, field)
+        const value = cast ? `cast(${stored} as ${cast})` : stored
         const key = field.path.findLast((step) => typeof step.key === 'string')?.key
         return [`${value} as ${quoteName(alias ?? String(key ?? field.name))}`]
       }
@@ -109,8 +114,12 @@ export class ReadSql {
   }
 
   private orderAndLimit(node: ReadNode): string {
-    const { limit } = node.scope
-    return this.order(node) + (limit === undefined ? '' : ` limit ${this.parameters.add(limit)}`)
+    const { limit, offset } = node.scope
+    return [
+      this.order(node),
+      limit === undefined ? '' : ` limit ${this.parameters.add(limit)}`,
+      offset === undefined ? '' : ` offset ${this.parameters.add(offset)}`,
+    ].join('')
   }
 
   private order(node: ReadNode): string {
@@ -138,7 +147,7 @@ export class ReadSql {
   }
 }
 
-const select = (columns: string, from: string, tests: string[]): string =>
+export const select = (columns: string, from: string, tests: string[]): string =>
   `select ${columns} from ${from}${tests.length > 0 ? ` where ${tests.join(' and ')}` : ''}`
 
 /** The tables of an embedded resource, and the conditions that join it to the parent's row. */

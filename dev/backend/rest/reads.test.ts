@@ -41,9 +41,9 @@ describe('filters', () => {
 describe('selects', () => {
   it.each([
     [
-      'values inside JSON and computed columns',
-      '/works?select=id,info->>key,first:info->parts->0,composers(full_name)&id=eq.1',
-      [{ id: 1, key: 'C', first: { name: 'one' }, composers: { full_name: 'Anna Berg' } }],
+      'values inside JSON, casts and computed columns',
+      '/works?select=id::text,info->>key,first:info->parts->0,composers(full_name)&id=eq.1',
+      [{ id: '1', key: 'C', first: { name: 'one' }, composers: { full_name: 'Anna Berg' } }],
     ],
     [
       'one object, a list, and a list through a junction',
@@ -119,21 +119,22 @@ describe('embedded resources', () => {
     expect(titles(body)).toEqual(expected)
   })
 
-  it('have filters, order and limit of their own', async () => {
-    const own = 'works.order=year.desc&works.limit=1&works.tags=cs.{piano}'
+  it('have filters, order and pages of their own', async () => {
+    const own = 'works.order=year.desc&works.offset=1&works.limit=1&works.tags=cs.{piano}'
     const { body } = await fixture.send(`/composers?select=works(title)&order=id&${own}`)
-    expect(body).toEqual([{ works: [] }, { works: [{ title: 'Evening' }] }, { works: [] }])
+    expect(body).toEqual([{ works: [] }, { works: [{ title: 'Noon, part "two"' }] }, { works: [] }])
   })
 })
 
 it.each([
-  ['GET', 'limit=2', {}, '0-1/*'],
-  ['GET', 'limit=2', { Prefer: 'count=exact' }, '0-1/4'],
-  ['GET', 'id=eq.9', { Prefer: 'count=exact' }, '*/0'],
-  ['HEAD', '', { Prefer: 'count=exact' }, '0-3/4'],
-])('counts rows: %s %s %j', async (method, query, headers, range) => {
+  ['GET', 'limit=2&offset=1', {}, 200, '1-2/*'],
+  ['GET', 'limit=2&offset=1', { Prefer: 'count=exact' }, 206, '1-2/4'],
+  ['GET', 'offset=9', { Prefer: 'count=exact' }, 416, '*/4'],
+  ['GET', 'id=eq.9', { Prefer: 'count=exact' }, 200, '*/0'],
+  ['HEAD', '', { Prefer: 'count=exact' }, 200, '0-3/4'],
+])('pages and counts rows: %s %s %j', async (method, query, headers, status, range) => {
   const answer = await fixture.send(`/works?${query}`, { method, headers })
-  expect([answer.status, answer.headers.get('content-range')]).toEqual([200, range])
+  expect([answer.status, answer.headers.get('content-range')]).toEqual([status, range])
   if (method === 'HEAD') expect(answer.text).toBe('')
 })
 
@@ -226,8 +227,6 @@ describe('refusals', () => {
 
 it.each([
   ['/works?select=title,...composers(last_name)', 'spread columns'],
-  ['/works?select=id::text', 'casts'],
-  ['/works?offset=2', 'offsets'],
   ['/rpc/add?a=1', 'GET requests to functions'],
 ])('says what it lacks: %s', async (path, feature) => {
   const message = `The development backend does not support ${feature}`

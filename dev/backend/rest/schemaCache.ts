@@ -33,6 +33,8 @@ export interface Procedure {
   returnsVoid: boolean
   /** Whether a result is a row and not a single value. */
   returnsRow: boolean
+  /** The table whose rows it returns, or a stand-in without columns. */
+  result: Table
 }
 
 export interface SchemaCache {
@@ -76,7 +78,7 @@ select p.proname as name, p.provolatile = 'v' as volatile, p.proretset as "retur
   p.prorettype = 'void'::regtype as "returnsVoid",
   t.typtype = 'c' or p.prorettype = 'record'::regtype
     or coalesce(p.proargmodes::text[] && '{o,b,t}', false) as "returnsRow",
-  p.pronargs - p.pronargdefaults as required,
+  t.typrelid::int as "tableId", p.pronargs - p.pronargdefaults as required,
   coalesce((
     select json_agg(json_build_object(
       'name', coalesce(p.proargnames[n], ''),
@@ -105,7 +107,8 @@ interface ForeignKeyRow {
   toColumns: number[]
 }
 
-interface ProcedureRow extends Omit<Procedure, 'args'> {
+interface ProcedureRow extends Omit<Procedure, 'args' | 'result'> {
+  tableId: number
   required: number
   args: Omit<Argument, 'required'>[]
 }
@@ -160,16 +163,26 @@ export async function loadSchema(tx: Queries): Promise<SchemaCache> {
   )
   return {
     tables,
-    procedures: groupProcedures(procedureRows),
+    procedures: groupProcedures(procedureRows, byId),
     relationships: relationshipsOf([...byId.values()], foreignKeys, origins),
   }
 }
 
-function groupProcedures(rows: ProcedureRow[]): Map<string, Procedure[]> {
+const NO_TABLE: Omit<Table, 'name'> = {
+  id: 0,
+  isView: false,
+  isPublic: false,
+  columns: new Map(),
+  primaryKey: [],
+  uniques: [],
+}
+
+function groupProcedures(rows: ProcedureRow[], byId: Map<number, Table>): Map<string, Procedure[]> {
   const procedures = new Map<string, Procedure[]>()
-  for (const { required, args, ...row } of rows) {
+  for (const { tableId, required, args, ...row } of rows) {
     const procedure = {
       ...row,
+      result: byId.get(tableId) ?? { ...NO_TABLE, name: row.name },
       args: args.map((arg, index) => ({ ...arg, required: index < required })),
     }
     procedures.set(row.name, [...(procedures.get(row.name) ?? []), procedure])

@@ -5,6 +5,7 @@ interface SelectedField {
   kind: 'field'
   alias?: string
   field: Field
+  cast?: string
 }
 
 export interface SelectedEmbed {
@@ -22,6 +23,8 @@ const COMMA = /\s*,\s*/y
 const OPEN = /\(\s*/y
 const CLOSE = /\s*\)\s*/y
 const ALIAS = /((?:[\p{L}\p{N}_ $]|-(?!>))+|\s*"(?:[^"\\]|\\[^])*"\s*):(?!:)/uy
+// Within `cast()`, mere words can't become anything but a type.
+const CAST = /::([\w ]+(?:\[\])?)/y
 const AGGREGATE = /(?:count|\.(?:avg|count|max|min|sum))\(\)/y
 
 /** `id,author:profiles!posts_author_id_fkey(username)` */
@@ -59,9 +62,9 @@ function takeItem(scanner: Scanner): SelectItem | undefined {
 
 function takeField(scanner: Scanner, name: string, alias?: string): SelectedField {
   const field = { name, path: takePath(scanner) }
-  if (scanner.take(/::/y)) throw unsupported('casts')
+  const cast = scanner.take(CAST)?.[1]
   refuseAggregate(scanner)
-  return { kind: 'field', alias, field }
+  return { kind: 'field', alias, field, cast }
 }
 
 /** Hosted projects refuse aggregates by default. */

@@ -1,17 +1,19 @@
 import { type Queries } from '../database'
 import { restError, unsupported } from './errors'
 import { type RestRequest } from './requests'
-import { type Parameters } from './sql'
+import { quoteName, type Parameters } from './sql'
 
 export interface Statement {
-  /** A write that must run only once. `rows` reads what it returns from `source`. */
+  /** A write or call that must run only once. The others read what it returns from `source`. */
   source?: string
   /** The select for the rows of the response. */
   rows: string
   /** A select that counts the rows of all pages. */
   total?: string
-  /** Whether the rows are single values, in the column `value`. */
-  hasValues?: boolean
+  /** How many rows come before this page. */
+  offset?: number
+  /** The column that holds the result, if that is single values and not rows. */
+  value?: string
   /** Whether the body is the only row itself, and not a list with it. */
   isObject?: boolean
 }
@@ -29,10 +31,10 @@ export async function answer(
   tx: Queries,
   parameters: Parameters,
   statement: Statement,
-  { status = 200, hasBody = true }: { status?: number; hasBody?: boolean } = {},
+  { status, hasBody = true }: { status?: number; hasBody?: boolean } = {},
 ): Promise<Response> {
-  const { source, rows: select, total: count, hasValues, isObject } = statement
-  const list = `coalesce(json_agg("_row"${hasValues ? '."value"' : ''}), '[]')`
+  const { source, rows: select, total: count, offset = 0, value, isObject } = statement
+  const list = `coalesce(json_agg("_row"${value ? `.${quoteName(value)}` : ''}), '[]')`
   const sql =
     `${source ? `with source as (${source}) ` : ''}` +
     `select coalesce((${list}${isSingle || isObject ? ' -> 0' : ''})::text, 'null') as body, ` +
@@ -47,10 +49,15 @@ export async function answer(
       details: `The result contains ${rows} rows`,
     })
   }
-  const range = `${rows > 0 ? `0-${rows - 1}` : '*'}/${total ?? '*'}`
+  const range = `${rows > 0 ? `${offset}-${offset + rows - 1}` : '*'}/${total ?? '*'}`
+  if (total !== null && offset > total) {
+    const details = `An offset of ${offset} was requested, but there are only ${total} rows.`
+    const headers = { 'Content-Range': range }
+    throw restError(416, 'PGRST103', 'Requested range not satisfiable', { details }, headers)
+  }
   if (!hasBody) return new Response(null, { status, headers: { 'Content-Range': range } })
   return new Response(method === 'HEAD' ? null : body, {
-    status,
+    status: status ?? (total !== null && rows < total ? 206 : 200),
     headers: { 'Content-Range': range, 'Content-Type': 'application/json; charset=utf-8' },
   })
 }

@@ -3,7 +3,7 @@ import { restError } from './errors'
 import { type ParsedQuery } from './queryString'
 import { planRead } from './readPlan'
 import { ReadSql } from './readSql'
-import { assertSameKeys, MAX_ROWS, parsePayload, type RestRequest } from './requests'
+import { assertSameKeys, parsePayload, type RestRequest } from './requests'
 import { type Table } from './schemaCache'
 import { Parameters, quoteName } from './sql'
 import { answer, type Statement } from './statement'
@@ -19,14 +19,10 @@ export interface TableRequest extends RestRequest {
 export async function readTable(request: TableRequest, tx: Queries): Promise<Response> {
   const { schema, query, preferences, table } = request
   const node = planRead(schema, table, query)
-  const limit = Math.min(node.scope.limit ?? MAX_ROWS, MAX_ROWS)
   const parameters = new Parameters()
-  const reading = new ReadSql(parameters)
   const from = `"public".${quoteName(table.name)} as ${quoteName(node.alias)}`
-  return answer(request, tx, parameters, {
-    rows: reading.rows({ ...node, scope: { ...node.scope, limit } }, from),
-    total: preferences.includes('count=exact') ? reading.total(node, from) : undefined,
-  })
+  const page = new ReadSql(parameters).page(node, from, preferences.includes('count=exact'))
+  return answer(request, tx, parameters, page)
 }
 
 /** POST: inserts or upserts rows. */

@@ -80,8 +80,8 @@ export const deleteSql = (table: Table, tests: string[]): string =>
 const where = (tests: string[]) => (tests.length > 0 ? ` where ${tests.join(' and ')}` : '')
 
 /**
- * The columns that a response needs of the written rows: the caller may not be allowed to read all.
- * As in PostgREST, the rows can't be ordered by other columns.
+ * The columns that a response needs of the rows of a write or a call: the caller may not be allowed
+ * to read all. As in PostgREST, the rows can't be ordered by other columns.
  */
 export function neededColumns(node: ReadNode): string {
   const own = quoteName(node.alias)
@@ -95,8 +95,9 @@ export function neededColumns(node: ReadNode): string {
     const { columns } = relationship.kind === 'key' ? relationship : relationship.toJunction
     for (const [here] of columns) names.add(here)
   }
+  const { columns: known } = node.table
   const columns = [...names]
-    .filter((name) => !everything || !node.table.columns.has(name))
+    .filter((name) => !everything || (known.size > 0 && !known.has(name)))
     .map((name) => `${own}.${quoteName(name)}`)
   if (everything) columns.unshift(`${own}.*`)
   return columns.length > 0 ? columns.join(', ') : '1'

@@ -116,23 +116,24 @@ describe('procedures', () => {
     expect([data, error]).toEqual([expected, null])
   })
 
-  it('return rows as a list or as a single object', async () => {
-    const rows = await client.rpc('works_after', { p_year: 1800 })
-    expect(rows.data).toMatchObject([{ title: 'Noon, part "two"' }, { title: 'Evening' }])
-    const row = await client.rpc('works_after', { p_year: 1801 }).select('name:title,year').single()
-    expect(row.data).toEqual({ name: 'Evening', year: 1804 })
+  it('return rows that can be read like those of a table', async () => {
+    const call = () => client.rpc('works_after', { p_year: 1700 }, { count: 'exact' })
+    const page = call().select('name:title,composers(full_name)').gt('year', 1750).order('title')
+    expect(await page.range(1, 1)).toMatchObject({
+      status: 206,
+      count: 2,
+      data: [{ name: 'Noon, part "two"', composers: { full_name: 'Otto Lind' } }],
+    })
+    expect((await call().eq('id', 3).single()).data).toMatchObject({ title: 'Evening' })
+    // The hosted service, too, sorts only by selected columns.
+    expect((await call().select('title').order('year')).error?.code).toBe('42703')
   })
 
-  it.each([
-    ['select=composers(id)', 'related rows in the result of a function'],
-    ['year=gt.1801', 'filters, order and limit for the result of a function'],
-  ])('say what they lack: %s', async (query, feature) => {
-    const request = { method: 'POST', body: { p_year: 1800 } }
-    const message = `The development backend does not support ${feature}`
-    expect(await fixture.send(`/rpc/works_after?${query}`, request)).toMatchObject({
-      status: 400,
-      body: { message },
-    })
+  it('run once, even if their rows are counted', async () => {
+    const count = async () => (await client.from('musicians').select('*', { count: 'exact' })).count
+    const before = (await count()) ?? 0
+    expect(await client.rpc('add_musician', {}, { count: 'exact' })).toMatchObject({ count: 1 })
+    expect(await count()).toBe(before + 1)
   })
 
   it.each([
