@@ -1,19 +1,20 @@
+import { unsupported } from './errors'
 import { expectField, Scanner, unescape, type Field } from './scanner'
 
 /** The operators that compare a column with one value, in requests and in SQL. */
-const COMPARISONS: Record<string, string> = {
-  eq: '=',
-  neq: '<>',
-  gt: '>',
-  gte: '>=',
-  lt: '<',
-  lte: '<=',
-  like: 'like',
-  ilike: 'ilike',
-  cs: '@>',
-  cd: '<@',
-  ov: '&&',
-}
+const COMPARISONS = new Map([
+  ['eq', '='],
+  ['neq', '<>'],
+  ['gt', '>'],
+  ['gte', '>='],
+  ['lt', '<'],
+  ['lte', '<='],
+  ['like', 'like'],
+  ['ilike', 'ilike'],
+  ['cs', '@>'],
+  ['cd', '<@'],
+  ['ov', '&&'],
+])
 
 export type Operation =
   | { kind: 'compare'; operator: string; value: string }
@@ -36,8 +37,7 @@ interface LogicTree {
 
 export type Condition = Filter | LogicTree
 
-const OPERATOR_NAMES = [...Object.keys(COMPARISONS), 'in', 'is']
-const OPERATOR = new RegExp(`(${OPERATOR_NAMES.join('|')})\\.`, 'y')
+const OPERATOR = /([a-z]+(?:\(\w+\))?)\./y
 const NOT = /not\./y
 const TRUTH = /null|true|false/y
 const LIST_OPEN = /\s*\(\s*/y
@@ -93,12 +93,15 @@ function takeOperation(
   takeValue: () => string,
 ): Pick<Filter, 'negated' | 'operation'> {
   const negated = scanner.take(NOT) !== undefined
-  const [, name = ''] = scanner.expect(OPERATOR, `one of ${OPERATOR_NAMES.join(', ')}`)
-  const operator = COMPARISONS[name]
-  if (operator) return { negated, operation: { kind: 'compare', operator, value: takeValue() } }
+  const [, name = ''] = scanner.expect(OPERATOR, 'operator (eq, gt, ...)')
   if (name === 'in') return { negated, operation: { kind: 'in', values: takeList(scanner) } }
-  const [value] = scanner.expect(TRUTH, 'null, true or false')
-  return { negated, operation: { kind: 'is', value } }
+  if (name === 'is') {
+    const [value] = scanner.expect(TRUTH, 'null, true or false')
+    return { negated, operation: { kind: 'is', value } }
+  }
+  const operator = COMPARISONS.get(name)
+  if (!operator) throw unsupported(`the filter operator ${name}`)
+  return { negated, operation: { kind: 'compare', operator, value: takeValue() } }
 }
 
 function takeList(scanner: Scanner): string[] {

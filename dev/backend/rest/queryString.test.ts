@@ -96,7 +96,6 @@ it('assigns filters, orders and limits to the embedded resource that they name',
 
 it.each([
   ['id=1', '"failed to parse filter (1)" (line 1, column 1)'],
-  ['id=nope.1', '"failed to parse filter (nope.1)" (line 1, column 1)'],
   ['select=a(b', '"failed to parse select parameter (a(b)" (line 1, column 4)'],
   ['order=id.up', '"failed to parse order (id.up)" (line 1, column 4)'],
   ['or=(a.eq.1', '"failed to parse logic tree ((a.eq.1)" (line 1, column 8)'],

@@ -1,4 +1,4 @@
-import { restError } from './errors'
+import { restError, unsupported } from './errors'
 import { type Condition, type Operation } from './filterParser'
 import { notEmbedded, type Embed, type ReadNode } from './readPlan'
 import { MAX_ROWS } from './requests'
@@ -49,7 +49,12 @@ export class ReadSql {
   private condition(node: ReadNode, condition: Condition): string {
     const not = condition.negated ? 'not ' : ''
     if (condition.kind === 'filter') {
-      return `${not}${this.field(node, condition.field)} ${this.operation(condition.operation)}`
+      const { field, operation } = condition
+      const isEmbed = node.embeds.some(({ item }) => (item.alias ?? item.name) === field.name)
+      if (isEmbed && !node.table.columns.has(field.name)) {
+        throw unsupported('filters by whether there are related rows')
+      }
+      return `${not}${this.field(node, field)} ${this.operation(operation)}`
     }
     const parts = condition.conditions.map((part) => this.condition(node, part))
     return `${not}(${parts.join(` ${condition.join} `)})`

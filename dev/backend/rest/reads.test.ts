@@ -196,6 +196,8 @@ describe('refusals', () => {
   it.each([
     [{ Accept: 'application/vnd.pgrst.object+json' }, 406, 'PGRST116'],
     [{ Accept: 'text/csv' }, 406, 'PGRST107'],
+    [{ Accept: 'application/vnd.pgrst.plan+text; for="application/json"' }, 406, 'PGRST107'],
+    [{ Range: '0-1' }, 400, 'unsupported'],
     [{ 'Accept-Profile': 'private' }, 406, 'PGRST106'],
     [{ Prefer: 'count=planned' }, 400, 'unsupported'],
     [
@@ -227,6 +229,9 @@ describe('refusals', () => {
 
 it.each([
   ['/works?select=title,...composers(last_name)', 'spread columns'],
+  ['/works?title=fts.noon', 'the filter operator fts'],
+  ['/works?title=like(any).{Noon}', 'the filter operator like(any)'],
+  ['/works?select=id,sheets()&sheets=is.null', 'filters by whether there are related rows'],
   ['/rpc/add?a=1', 'GET requests to functions'],
 ])('says what it lacks: %s', async (path, feature) => {
   const message = `The development backend does not support ${feature}`

@@ -33,6 +33,7 @@ export async function readRequest(
 ): Promise<RestRequest> {
   const { method, headers, url } = raw
   assertProfile(raw)
+  if (headers.has('range')) throw unsupported('the header Range')
   const body = await raw.text()
   const type = headers.get('content-type')
   if (body && type && !/^application\/json\b/i.test(type)) {
@@ -58,7 +59,7 @@ function assertProfile({ method, headers }: Request): void {
 
 function wantsObject(accept: string | null): boolean {
   if (accept === 'application/vnd.pgrst.object+json') return true
-  if (!accept || /application\/json|\*\/\*/.test(accept)) return false
+  if (!accept || /(^|, *)(application\/json|\*\/\*)/.test(accept)) return false
   throw restError(406, 'PGRST107', `None of these media types are available: ${accept}`)
 }
 
