@@ -109,7 +109,10 @@ function compose(backend: Backend): Hono {
   app.route('/storage/v1', storageRoutes(backend))
   app.route('/mailbox', mailboxRoutes(backend))
   app.route('/sql', sqlEditorRoutes(backend))
-  app.notFound((c) => c.json({ message: `There is nothing at ${c.req.path}` }, 404))
+  app.notFound((c) => {
+    const message = `The development backend does not support ${c.req.method} ${c.req.path}`
+    return c.json({ message }, 404)
+  })
   app.onError((error) => {
     if (error instanceof HttpError) return error.toResponse()
     if (error instanceof HTTPException) return error.getResponse()

@@ -86,8 +86,17 @@ export function storageRoutes(backend: Backend): Hono {
     return sendObject(c, backend, await anyObject(bucket, name), 'private')
   })
 
-  // Uploads to signed addresses would look like uploads to a bucket of this name.
-  routes.post('/object/upload/*', (c) => c.notFound())
+  // Uploads to signed addresses and details of files would look like files in buckets of these names.
+  routes.on(['GET', 'POST'], ['/object/upload/*', '/object/info/*'], (c) => c.notFound())
+
+  routes.get('/object/:bucket/:name{.+}', async (c) => {
+    const { bucket, name } = c.req.param()
+    // Policies don't guard the files of public buckets, which anybody may read at their public address.
+    const read = (await findBucket(backend, bucket)).public
+      ? anyObject(bucket, name)
+      : visibleObject(c, bucket, name)
+    return sendObject(c, backend, await read, 'private')
+  })
 
   routes.post('/object/:bucket/:name{.+}', async (c) => {
     const { bucket, name } = c.req.param()

@@ -31,6 +31,7 @@ test('anybody can read a public picture, with its content type and ETag', async 
   expect([...new Uint8Array(await picture.arrayBuffer())]).toEqual([255, 216, 0])
   const etag = picture.headers.get('etag') ?? ''
   expect((await fetch(address, { headers: { 'If-None-Match': etag } })).status).toBe(304)
+  expect((await stranger.client.storage.from('faces').exists(path)).data).toBe(true)
 
   const twice = await faces.upload(path, bytes(1), JPEG)
   expect(twice.error).toMatchObject({ statusCode: '409', message: 'The resource already exists' })
@@ -41,8 +42,8 @@ test('a browser sends a file as a form', async () => {
   const path = `${member.id}/hello.txt`
   const file = new Blob(['你好'], { type: 'text/plain' })
   expect((await letters.upload(path, file)).error).toBeNull()
-  const { data } = await letters.createSignedUrl(path, 60)
-  expect(await (await fetch(data?.signedUrl ?? '')).text()).toBe('你好')
+  expect(await (await letters.download(path)).data?.text()).toBe('你好')
+  expect((await letters.exists(path)).data).toBe(true)
 })
 
 test('RLS policies guard every access to a file, and a refused upload stores nothing', async () => {
@@ -109,9 +110,9 @@ test('the client learns what this backend lacks', async () => {
     (await backend.operator().storage.createBucket('more')).error,
   ]
   expect(errors.map((error) => error?.message)).toEqual([
-    `There is nothing at /storage/v1/object/upload/sign/letters/${path}`,
+    `The development backend does not support POST /storage/v1/object/upload/sign/letters/${path}`,
     'The development backend does not overwrite files',
-    'There is nothing at /storage/v1/bucket',
+    'The development backend does not support POST /storage/v1/bucket',
   ])
 })
 
