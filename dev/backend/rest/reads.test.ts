@@ -130,7 +130,7 @@ it.each([
   ['GET', 'limit=2&offset=1', {}, 200, '1-2/*'],
   ['GET', 'limit=2&offset=1', { Prefer: 'count=exact' }, 206, '1-2/4'],
   ['GET', 'offset=9', { Prefer: 'count=exact' }, 416, '*/4'],
-  ['GET', 'id=eq.9', { Prefer: 'count=exact' }, 200, '*/0'],
+  ['GET', 'id=eq.9', { Prefer: 'count=estimated' }, 200, '*/0'],
   ['HEAD', '', { Prefer: 'count=exact' }, 200, '0-3/4'],
 ])('pages and counts rows: %s %s %j', async (method, query, headers, status, range) => {
   const answer = await fixture.send(`/works?${query}`, { method, headers })
@@ -199,7 +199,7 @@ describe('refusals', () => {
     [{ Accept: 'application/vnd.pgrst.plan+text; for="application/json"' }, 406, 'PGRST107'],
     [{ Range: '0-1' }, 400, 'unsupported'],
     [{ 'Accept-Profile': 'private' }, 406, 'PGRST106'],
-    [{ Prefer: 'count=planned' }, 400, 'unsupported'],
+    [{ Prefer: 'timezone=Asia/Taipei' }, 400, 'unsupported'],
     [
       { Authorization: 'Bearer eyJhbGciOiJIUzI1NiJ9.eyJyb2xlIjoic2VydmljZV9yb2xlIn0.x' },
       401,

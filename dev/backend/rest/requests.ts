@@ -64,7 +64,9 @@ function wantsObject(accept: string | null): boolean {
 }
 
 function preferencesOf(header: string): Preference[] {
-  const wishes = header.split(',').map((text) => text.trim())
+  // An exact count is also a good estimate.
+  const exact = header.replace(/\bcount=(planned|estimated)\b/, 'count=exact')
+  const wishes = exact.split(',').map((text) => text.trim())
   return wishes.filter(Boolean).map((wish) => {
     const known = PREFERENCES.find((preference) => preference === wish)
     if (!known) throw unsupported(`the preference ${wish}`)
