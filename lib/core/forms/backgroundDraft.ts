@@ -45,7 +45,7 @@ export function useBackgroundDraft(
     const form = (isAway || isSent) && read()
     void (form ? saveDraft(place, uid, form) : clearDraft(place, uid)).catch(reportUnkept)
   })
-  useEffect(() => update(!isAppInFront()), [isSent])
+  useEffect(() => update(!isAppInFront()), [place, isSent])
   useEffect(() => {
     openForms.add(place)
     let closing: ReturnType<typeof setTimeout>
