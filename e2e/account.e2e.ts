@@ -80,7 +80,7 @@ test('deleting an account also deletes its pictures, even if the response is los
     },
     { times: 1 },
   )
-  await button(page, 'Delete my account').click()
+  await follow(button(page, 'Delete my account'), button(page, 'Delete permanently'))
   await button(page, 'Delete permanently').click()
   // A guest sees the feed again.
   await shows(page, /^\/(sign-in)?$/)
