@@ -69,17 +69,18 @@ export async function addMember(name: string) {
 }
 
 /**
- * Adds a post whose picture doesn't exist, and returns its id. It is too old to appear among the
+ * Adds a post whose picture doesn't exist, and returns its id. By default, it is too old to appear among the
  * newest posts.
  */
 export async function addPost(
   author_id: string,
   caption: string,
   categories: string[] = [],
+  created_at = '2025-01-01T00:00:00Z',
 ): Promise<string> {
   const { data: post } = await operator()
     .from('posts')
-    .insert({ author_id, caption, categories, created_at: '2025-01-01T00:00:00Z' })
+    .insert({ author_id, caption, categories, created_at })
     .select('id')
     .single()
     .throwOnError()

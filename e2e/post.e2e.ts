@@ -6,7 +6,7 @@ import type { Locator, Page } from 'playwright-core'
 
 import { settings } from '@/lib/core/settings'
 
-import { button, closeBrowser, follow, openApp } from './app'
+import { button, closeBrowser, follow, leaveAndReturn, openApp } from './app'
 import { addMember, openAppAs, operator, scrollTo, signIn } from './members'
 
 const PHOTOS = join(__dirname, '../supabase/seed/photos')
@@ -78,7 +78,13 @@ test('comments can be loaded, answered, edited and deleted; guests sign in to li
   await page.getByText('The last word').waitFor({ state: 'detached' })
 
   const guest = await openApp(`/post/${id}`)
-  await guest.page.getByText('Thought 2', { exact: true }).waitFor()
+  await scrollTo(guest.page, guest.page.getByText('Thought 23'))
+  const news = { post_id: id, author_id: mika.user.id, body: 'Written meanwhile' }
+  await operator().from('comments').insert(news).throwOnError()
+  await guest.page.clock.install()
+  await guest.page.clock.fastForward(31_000)
+  await leaveAndReturn(guest.page)
+  await guest.page.getByText('Written meanwhile').waitFor()
   await button(guest.page, 'Like').last().click()
   await button(guest.page, 'Send verification code').waitFor()
 })

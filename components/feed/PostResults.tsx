@@ -9,6 +9,7 @@ import { PostsGrid, PostsGridSkeleton } from '@/components/feed/PostsGrid'
 import { SalePostsStripHeader } from '@/components/feed/SalePostsStripHeader'
 import { useCategories } from '@/lib/core/categories/categoryStore'
 import type { SlidingHeader } from '@/lib/core/lists/slidingHeader'
+import { useReturnToTop } from '@/lib/core/screens/screenVisibility'
 import { useGuestMode } from '@/lib/core/session/session'
 import type { DiscoverControls } from '@/lib/feed/discoverControls'
 import type { DiscoverResults } from '@/lib/feed/discoverQueries'
@@ -26,6 +27,7 @@ export function PostResults({ header, discover, results }: PostResultsProps) {
   const { isMemberReady } = useGuestMode()
   const { mode, searchTerm, sort, cat, scale } = discover
   const { postsQ, botTilesQ, salePostsQ } = results
+  useReturnToTop(header.listNearTop, results.refreshOnReturn)
 
   if (discover.pendingCategory) {
     return (

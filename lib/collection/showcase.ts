@@ -3,7 +3,6 @@ import { useInfiniteQuery, useQueries } from '@tanstack/react-query'
 import type { CoverCandidate } from '@/lib/collection/catalogCover'
 import { supabase } from '@/lib/core/backend/supabase'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { postLists } from '@/lib/post/postCache'
 import { postCover } from '@/lib/post/savedPosts'
 
@@ -85,5 +84,4 @@ export const useWholeShowcase = (versionIds: readonly string[]) =>
     initialPageParam: null as Cursor | null,
     getNextPageParam: ({ next }) => next,
     select: ({ pages }) => pages.flatMap(({ posts }) => posts),
-    ...STABLE_LIST_OPTIONS,
   })

@@ -14,7 +14,6 @@ import {
   type Fields,
 } from '@/lib/contests/reply'
 import { pickText, type I18nTextRecord } from '@/lib/contests/texts'
-import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 
 type ContentField = 'name' | 'theme' | 'description' | 'reminder'
 
@@ -227,7 +226,6 @@ const HISTORY_PAGE_SIZE = 20
 /** Past contests, the latest first. */
 export const contestHistoryQuery = (isGuest: boolean) =>
   infiniteQueryOptions({
-    ...STABLE_LIST_OPTIONS,
     queryKey: [`contest-history${audience(isGuest)}`],
     queryFn: async ({ pageParam }) =>
       parseHistoryPage(

@@ -6,7 +6,7 @@ import {
   type PublicPageRecord,
   type PublicPostOptions,
 } from '@/lib/core/backend/publicReads'
-import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
+import { FEED_OPTIONS } from '@/lib/core/lists/pagedList'
 import { newSeed, type FeedSort, type SeedHolder } from '@/lib/feed/feedOrder'
 import { NEWS_BOT_UID, withoutNewsBot } from '@/lib/feed/news'
 import type { PostRecord } from '@/lib/post/postRecords'
@@ -58,7 +58,7 @@ export async function fetchGuestBotPosts(count: number, random = false): Promise
 export function useGuestFeed(enabled: boolean, sort: FeedSort, seed: SeedHolder) {
   const queryKey = guestFeedKey(sort)
   const query = useInfiniteQuery({
-    ...STABLE_LIST_OPTIONS,
+    ...FEED_OPTIONS,
     queryKey,
     queryFn: async ({ pageParam }) => {
       const page = await fetchGuestNormalPage({ sort, seed: seed.current }, pageParam)

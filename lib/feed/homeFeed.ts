@@ -79,7 +79,9 @@ export function useHomeFeed({ tab, sort, seedRef }: HomeFeedView) {
   }
   /** Shows the newest posts to a reader who comes back to the app, but only near the top of the list. */
   const refreshOnReturn = async (isNearTop: () => boolean) => {
-    if (await refreshNearTop(queryKey, isNearTop)) refreshNews()
+    const isShown = await refreshNearTop(queryKey, isNearTop)
+    if (isShown) refreshNews()
+    return isShown
   }
   return { posts, source, refresh, refreshOnReturn }
 }

@@ -5,7 +5,6 @@ import { anyColumnContains } from '@/lib/core/backend/searchPattern'
 import { supabase } from '@/lib/core/backend/supabase'
 import { useDebouncedValue } from '@/lib/core/forms/debouncedValue'
 import { firstImage } from '@/lib/core/images/imageAddresses'
-import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { useGuestMode, useReader } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
 import {
@@ -96,7 +95,6 @@ export function useListingTiles(search: MarketSearch) {
     getNextPageParam: ({ next }) => next,
     select: ({ pages }) => pages.flatMap(({ tiles }) => tiles),
     enabled: !!reader,
-    ...STABLE_LIST_OPTIONS,
   })
 }
 

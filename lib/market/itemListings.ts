@@ -3,7 +3,6 @@ import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { supabase } from '@/lib/core/backend/supabase'
 import { firstImage } from '@/lib/core/images/imageAddresses'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { useReader } from '@/lib/core/session/session'
 import {
@@ -124,6 +123,5 @@ export function useAllItemListings(catalogItemId: string, versionIds: readonly s
     // A listing whose price is raised appears again on a later page.
     select: ({ pages }) => uniqueById(pages.flatMap(({ rows }) => rows)),
     enabled: !!reader,
-    ...STABLE_LIST_OPTIONS,
   })
 }

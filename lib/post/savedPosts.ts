@@ -3,7 +3,6 @@ import { useInfiniteQuery } from '@tanstack/react-query'
 import { supabase } from '@/lib/core/backend/supabase'
 import type { CropFractions } from '@/lib/core/images/crop'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { postLists } from '@/lib/post/postCache'
 import type { PostCover } from '@/lib/post/postRecords'
 
@@ -66,7 +65,6 @@ export function useSavedPosts(uid: string) {
     initialPageParam: null as Cursor | null,
     getNextPageParam: ({ next }) => next,
     select: ({ pages }) => pages.flatMap(({ posts }) => posts),
-    ...STABLE_LIST_OPTIONS,
   })
   return { query, queryKey }
 }

@@ -3,7 +3,6 @@ import { useInfiniteQuery, useMutation, useQuery } from '@tanstack/react-query'
 import { showFailure } from '@/lib/core/alerts'
 import { supabase } from '@/lib/core/backend/supabase'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { patchRows, queryClient } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -94,7 +93,6 @@ export function useBellList(isOpen: boolean) {
     getNextPageParam: (page) => page.nextCursor,
     select: ({ pages }) => pages.flatMap(({ members }) => members),
     enabled: isOpen && !!memberUid,
-    ...STABLE_LIST_OPTIONS,
   })
   const { mutate: switchOff } = useMutation({
     mutationFn: async (userId: string) => {

@@ -5,7 +5,6 @@ import { showFailure } from '@/lib/core/alerts'
 import { AnalyticsEvents, track } from '@/lib/core/analytics'
 import { supabase } from '@/lib/core/backend/supabase'
 import { keyset, type Cursor } from '@/lib/core/lists/keyset'
-import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { queryClient, refreshQueries } from '@/lib/core/queryClient'
 import { requireMember, useGuestMode } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -178,7 +177,6 @@ export const useFollowsList = (userId: string, mode: FollowsMode) =>
     initialPageParam: null as Cursor | null,
     getNextPageParam: (page) => page.nextCursor,
     select: ({ pages }) => pages.flatMap(({ rows }) => rows),
-    ...STABLE_LIST_OPTIONS,
   })
 
 // Suggestions -------------------------------------------------------------------------------------

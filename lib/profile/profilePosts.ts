@@ -9,7 +9,6 @@ import {
 } from '@/lib/core/backend/publicReads'
 import { supabase } from '@/lib/core/backend/supabase'
 import { rowsAfter } from '@/lib/core/lists/keyset'
-import { STABLE_LIST_OPTIONS } from '@/lib/core/lists/pagedList'
 import { uniqueById } from '@/lib/core/lists/uniqueById'
 import { useReader } from '@/lib/core/session/session'
 import { i18n } from '@/lib/core/texts/i18n'
@@ -119,7 +118,6 @@ export function useProfilePosts(userId: string) {
     // The pages for guests contain the pinned posts once more, among the others.
     select: ({ pages }) => uniqueById(pages.flatMap(({ posts }) => posts)),
     enabled: !!reader,
-    ...STABLE_LIST_OPTIONS,
   })
   return { query, queryKey }
 }

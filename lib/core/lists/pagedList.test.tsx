@@ -7,12 +7,7 @@ import {
 import { act, renderHook, waitFor } from '@testing-library/react-native'
 import type { ReactNode } from 'react'
 
-import {
-  listView,
-  refreshFromTop,
-  refreshNearTop,
-  STABLE_LIST_OPTIONS,
-} from '@/lib/core/lists/pagedList'
+import { listView, refreshFromTop, refreshNearTop, FEED_OPTIONS } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 
 const KEY = ['rows']
@@ -28,7 +23,7 @@ const openList = () =>
   renderHook(
     () =>
       useInfiniteQuery({
-        ...STABLE_LIST_OPTIONS,
+        ...FEED_OPTIONS,
         queryKey: KEY,
         queryFn: ({ pageParam }) => readPage(pageParam),
         initialPageParam: 1,
@@ -117,7 +112,7 @@ test('a refresh that nobody asked for does not wait for an earlier one that got 
   expect(pages()).toEqual(['page 1'])
 })
 
-test('returning to the app does not refetch the list', async () => {
+test('returning to the app does not refetch a feed', async () => {
   await openTwoPages()
   await act(async () => {
     focusManager.setFocused(false)
