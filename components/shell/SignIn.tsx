@@ -74,6 +74,8 @@ export function SignIn({ onBrowse, contextHint }: SignInProps) {
 
   function handleSent(kind: SentKind, seconds = RESEND_WAIT_S) {
     if (kind !== 'demo') countdown.start(seconds, email)
+    // A new code ends the one before.
+    if (kind === 'otp') setCode('')
     setStep('code')
   }
 
