@@ -81,9 +81,7 @@ export function ShelfRow({ shelf, isMe, onOpenPost }: ShelfRowProps) {
       {!posts.length && !isMe ? (
         <Text className="px-4 text-sm text-muted">{t('shelf.empty')}</Text>
       ) : (
-        // The outer list recycles its rows: the key makes another shelf start at its first post.
         <FlatList
-          key={id}
           horizontal
           data={posts}
           keyExtractor={(post) => post.id}
