@@ -1,9 +1,9 @@
 import { Image } from 'expo-image'
-import { useState } from 'react'
 import { Text, View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
 import { avatarColor, firstGrapheme, type AvatarKind } from '@/lib/core/avatarLooks'
+import { useFailedPath } from '@/lib/core/images/failedPicture'
 import { publicUrl } from '@/lib/core/images/imageAddresses'
 
 interface AvatarProps {
@@ -28,7 +28,7 @@ export function Avatar({
   fallbackClassName = 'bg-accent/15',
   iconColor,
 }: AvatarProps) {
-  const [failedPath, setFailedPath] = useState<string>()
+  const [failedPath, setFailedPath] = useFailedPath()
   const circle = { width: size, height: size, borderRadius: size / 2 }
   const accessibility = {
     // Hidden from screen readers, which read the name beside the avatar.

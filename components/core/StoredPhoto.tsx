@@ -1,9 +1,9 @@
 import { Image } from 'expo-image'
-import { useState } from 'react'
 import { View } from 'react-native'
 
 import { Icon } from '@/components/core/Icon'
 import { StorageThumbnail } from '@/components/core/StorageThumbnail'
+import { useFailedPath } from '@/lib/core/images/failedPicture'
 import { publicUrl, type PublicBucket } from '@/lib/core/images/imageAddresses'
 
 interface StoredPhotoProps {
@@ -29,7 +29,7 @@ export function StoredPhoto({
   className = 'rounded-lg',
   label,
 }: StoredPhotoProps) {
-  const [failedPath, setFailedPath] = useState<string>()
+  const [failedPath, setFailedPath] = useFailedPath()
   const photo = {
     recyclingKey: path,
     contentFit: 'cover',
