@@ -1,5 +1,4 @@
 import { Image } from 'expo-image'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Pressable, Text, View } from 'react-native'
 
@@ -7,6 +6,7 @@ import { Icon } from '@/components/core/Icon'
 import { Spinner } from '@/components/core/Spinner'
 import type { CollectionPhoto } from '@/lib/collection/covers'
 import type { CatalogModel } from '@/lib/core/categories/catalogSearch'
+import { useFailedPath } from '@/lib/core/images/failedPicture'
 
 interface CollectionCoverProps {
   item: { id: string; catalog_items: CatalogModel | null }
@@ -18,12 +18,11 @@ interface CollectionCoverProps {
 /** An item's picture, as wide as its parent: the member's own, else the catalog's. */
 export function CollectionCover({ item, photo, className = 'rounded-2xl' }: CollectionCoverProps) {
   const { t } = useTranslation('collection', { keyPrefix: 'v2' })
-  const [broken, setBroken] = useState<readonly string[]>([])
-  const unlessBroken = (url: string | null | undefined) =>
-    url && !broken.includes(url) ? url : undefined
-  const own = unlessBroken(photo.url)
-  const url =
-    own ?? (photo.isLoading ? undefined : unlessBroken(item.catalog_items?.official_image_url))
+  const [failedOwn, setFailedOwn] = useFailedPath()
+  const [failedCatalog, setFailedCatalog] = useFailedPath()
+  const catalog = item.catalog_items?.official_image_url
+  const own = photo.url !== failedOwn ? photo.url : undefined
+  const url = own ?? (photo.isLoading || catalog === failedCatalog ? undefined : catalog)
   const hasFailed = photo.hasFailed || (!!photo.url && !own)
   return (
     <View
@@ -37,7 +36,7 @@ export function CollectionCover({ item, photo, className = 'rounded-2xl' }: Coll
           recyclingKey={`${item.id}:${own ? photo.path : url}`}
           contentFit={own ? 'cover' : 'contain'}
           transition={100}
-          onError={() => setBroken([...broken, url])}
+          onError={() => (own ? setFailedOwn : setFailedCatalog)(url)}
           style={FILL}
         />
       ) : photo.isLoading ? (
@@ -57,7 +56,8 @@ export function CollectionCover({ item, photo, className = 'rounded-2xl' }: Coll
           accessibilityRole="button"
           accessibilityLabel={t('retryPhoto')}
           onPress={() => {
-            setBroken([])
+            setFailedOwn(undefined)
+            setFailedCatalog(undefined)
             photo.retry()
           }}
           className="absolute inset-x-0 bottom-0 min-h-11 justify-center bg-black/60 px-2 py-1.5 active:opacity-80"
