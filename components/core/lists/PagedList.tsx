@@ -19,7 +19,7 @@ interface PagedListProps<Item> extends Omit<PagedRows<Item>, 'query' | 'rows'> {
   columns?: number
   /** Rows from edge to edge instead of cards with room around them. */
   flush?: boolean
-  /** Keeps the row in view in place while pages above it are dropped. */
+  /** Keeps the row in view in place while rows above it come and go. Not for lists whose order changes. */
   keepsPosition?: boolean
 }
 
