@@ -19,7 +19,7 @@ import {
   useInbox,
   type InboxEntry,
 } from '@/lib/chat/inbox'
-import { useGroupInviteCount } from '@/lib/chat/joining'
+import { refreshInvites, useGroupInviteCount } from '@/lib/chat/joining'
 import { bodyLine } from '@/lib/chat/messages'
 import { useNow } from '@/lib/core/clock'
 import { useGuardedPush } from '@/lib/core/screens/guardedPush'
@@ -61,6 +61,10 @@ export function Inbox() {
       <PagedList
         flush
         query={{ ...inbox, data: rows } as typeof inbox}
+        onRefresh={() => {
+          refreshInvites()
+          return inbox.refetch()
+        }}
         loading={<ListSkeleton />}
         failed={{
           title: t('inbox.loadFailedTitle'),
