@@ -58,16 +58,15 @@ function LeaveButtons({ group: { id }, isOwner }: { group: Group; isOwner: boole
   const { t } = useTranslation('groups')
   const navigation = useNavigation()
   const router = useRouter()
-  const leaving = useLeaveGroup(id)
-  const disbanding = useDisbandGroup(id)
   const [hasLeft, setHasLeft] = useState(false)
-  const isBusy = leaving.isPending || disbanding.isPending || hasLeft
-
-  const onSuccess = () => {
+  const onLeft = () => {
     setHasLeft(true)
     // Also closes the chat room below this screen: the member has no access to it any more.
     if (navigation.isFocused()) router.dismissTo('/messages')
   }
+  const leaving = useLeaveGroup(id, onLeft)
+  const disbanding = useDisbandGroup(id, onLeft)
+  const isBusy = leaving.isPending || disbanding.isPending || hasLeft
   return (
     <View className="gap-2">
       <Button
@@ -80,7 +79,7 @@ function LeaveButtons({ group: { id }, isOwner }: { group: Group; isOwner: boole
             message: t(isOwner ? 'info.confirm.leaveOwnerBody' : 'info.confirm.leaveBody'),
             confirmText: t('info.confirm.leaveConfirm'),
             destructive: true,
-            onConfirm: () => leaving.mutate(undefined, { onSuccess }),
+            onConfirm: () => leaving.mutate(),
           })
         }
       />
@@ -95,7 +94,7 @@ function LeaveButtons({ group: { id }, isOwner }: { group: Group; isOwner: boole
               message: t('info.confirm.disbandBody'),
               confirmText: t('info.confirm.disbandConfirm'),
               destructive: true,
-              onConfirm: () => disbanding.mutate(undefined, { onSuccess }),
+              onConfirm: () => disbanding.mutate(),
             })
           }
         />
