@@ -159,6 +159,11 @@ test('when the app returns, a list is refetched only until its reader has loaded
   await act(() => result.current.fetchNextPage())
   await comeBackToApp()
   expect(readPage).toHaveBeenCalledTimes(3)
+
+  readPage.mockRejectedValueOnce(new Error('The third page failed.'))
+  await act(() => result.current.fetchNextPage())
+  await comeBackToApp()
+  expect(readPage).toHaveBeenCalledTimes(4)
   queryClient.unmount()
 })
 
