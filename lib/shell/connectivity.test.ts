@@ -1,7 +1,8 @@
-import { QueryObserver } from '@tanstack/react-query'
+import { notifyManager, QueryObserver } from '@tanstack/react-query'
 import { waitFor } from '@testing-library/react-native'
 import { AppState } from 'react-native'
 
+import { listView } from '@/lib/core/lists/pagedList'
 import { queryClient } from '@/lib/core/queryClient'
 
 jest.mock('@react-native-community/netinfo', () => ({ addEventListener: jest.fn() }))
@@ -27,11 +28,17 @@ test('a read that got stuck when the phone went to sleep is made anew when it wa
     queryFn: read,
     refetchOnWindowFocus: false,
   })
-  const stop = post.subscribe(() => {})
+  const shown: string[] = []
+  const stop = post.subscribe(
+    // Like React, which renders only the last of several changes at once.
+    notifyManager.batchCalls(() => void shown.push(listView(post.getCurrentResult()))),
+  )
+  comeBack()
   comeBack()
   fail()
   await waitFor(() => expect(post.getCurrentResult().data).toBe('A post'))
   expect(read).toHaveBeenCalledTimes(2)
+  expect(shown).not.toContain('failed')
   stop()
 })
 

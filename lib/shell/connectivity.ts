@@ -20,9 +20,15 @@ AppState.addEventListener('change', (state) => {
 function repeatStuckReads(): void {
   const reads = queryClient.getQueryCache().findAll({ type: 'active', fetchStatus: 'fetching' })
   for (const read of reads) {
-    const repeat = () =>
-      read.state.data === undefined ? void read.fetch().catch(() => {}) : read.onFocus()
-    read.promise?.catch((error) => error instanceof CancelledError || setTimeout(repeat))
+    const repeat = () => {
+      if (read.state.data !== undefined) return read.onFocus()
+      // After several returns, the read is already running again.
+      if (read.state.fetchStatus !== 'idle') return
+      // Otherwise, the screen would show the failure until the response arrives.
+      read.reset()
+      read.fetch().catch(() => {})
+    }
+    read.promise?.catch((error) => error instanceof CancelledError || repeat())
   }
 }
 
