@@ -1,5 +1,4 @@
 import { Image } from 'expo-image'
-import { useState } from 'react'
 import { Text, View, type StyleProp, type ViewStyle } from 'react-native'
 
 import type { ContestRecord } from '@/lib/contests/contests'
@@ -10,6 +9,7 @@ import {
   monogram,
   useContestColors,
 } from '@/lib/contests/look'
+import { useFailedPath } from '@/lib/core/images/failedPicture'
 
 interface ContestArtProps {
   contest: Pick<ContestRecord, 'id' | 'cover_path'>
@@ -27,7 +27,7 @@ const UPPER_PART = { left: '50%', top: '20%' } as const
 export function ContestArt({ contest, name = '', glyphSize = 64, style }: ContestArtProps) {
   const { c, tone } = useContestColors()
   const uri = contestCoverUri(contest)
-  const [failedUri, setFailedUri] = useState<string>()
+  const [failedUri, setFailedUri] = useFailedPath()
   if (uri && uri !== failedUri) {
     return (
       <View style={[CLIP, { backgroundColor: c.artBg }, style]}>
