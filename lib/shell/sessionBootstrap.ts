@@ -28,7 +28,10 @@ export const START_PATIENCE_MS = 10_000
  */
 export function startSessionBootstrap(onRevalidatingChange: (revalidating: boolean) => void) {
   const store = useSessionStore.getState
-  /** Increases with each bootstrap and auth event. Results of earlier ones are dropped. */
+  /**
+   * Increases with each auth event, and when a bootstrap begins (except a retry) or succeeds. Results
+   * of earlier generations are dropped.
+   */
   let generation = 0
   /** How many bootstraps have begun. If one was retried meanwhile, only its success counts. */
   let tries = 0
