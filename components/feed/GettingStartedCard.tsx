@@ -17,10 +17,8 @@ import {
 
 interface GettingStartedCardProps {
   onGoFollow: () => void
-  /** Shows the card even if closed or completed, with a button to show it on the home screen. */
+  /** Shows the card even if closed, with a button to show it on the home screen. */
   forceVisible?: boolean
-  /** Shows the card also when it is completed. */
-  staysCompleted?: boolean
   /** Called before another screen opens. */
   onNavigate?: () => void
 }
@@ -29,7 +27,6 @@ interface GettingStartedCardProps {
 export function GettingStartedCard({
   onGoFollow,
   forceVisible = false,
-  staysCompleted = forceVisible,
   onNavigate,
 }: GettingStartedCardProps) {
   const { t } = useTranslation('feed')
@@ -72,7 +69,6 @@ export function GettingStartedCard({
     },
   ]
   const done = tasks.filter((task) => task.isDone).length
-  if (done === tasks.length && !staysCompleted) return null
 
   const saveDismissal = async (value: boolean) => {
     try {

@@ -26,7 +26,7 @@ function ChecklistSlot({
   const onLayout = useWhenSeen(headerVisible, () => markChecklistSeen())
   return (
     <View onLayout={onLayout}>
-      <GettingStartedCard staysCompleted onGoFollow={onGoFollow} />
+      <GettingStartedCard onGoFollow={onGoFollow} />
     </View>
   )
 }

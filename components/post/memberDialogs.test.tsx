@@ -216,8 +216,7 @@ test('following a suggested member counts for the checklist', async () => {
   await screen.findByText(text('feed:gettingStarted.title', { done: 2, total: 3 }))
   fireEvent.press(await screen.findByLabelText(`${text('feed:suggested.follow')}, friend`))
   await screen.findByText(text('feed:suggested.followed'))
-  // All three tasks are done, and the card disappears.
-  await waitFor(() => expect(screen.queryByText(text('feed:gettingStarted.reward'))).toBeNull())
+  await screen.findByText(text('feed:gettingStarted.title', { done: 3, total: 3 }))
 })
 
 test('the checklist can be closed, and brought back from its full view', async () => {
