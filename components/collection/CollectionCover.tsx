@@ -12,11 +12,10 @@ interface CollectionCoverProps {
   item: { id: string; catalog_items: CatalogModel | null }
   /** The member's own picture of it, from `useCollectionPhoto`. */
   photo: CollectionPhoto
-  className?: string
 }
 
 /** An item's picture, as wide as its parent: the member's own, else the catalog's. */
-export function CollectionCover({ item, photo, className = 'rounded-2xl' }: CollectionCoverProps) {
+export function CollectionCover({ item, photo }: CollectionCoverProps) {
   const { t } = useTranslation('collection', { keyPrefix: 'v2' })
   const [failedOwn, setFailedOwn] = useFailedPath()
   const [failedCatalog, setFailedCatalog] = useFailedPath()
@@ -25,9 +24,7 @@ export function CollectionCover({ item, photo, className = 'rounded-2xl' }: Coll
   const url = own ?? (photo.isLoading || catalog === failedCatalog ? undefined : catalog)
   const hasFailed = photo.hasFailed || (!!photo.url && !own)
   return (
-    <View
-      className={`aspect-square w-full items-center justify-center overflow-hidden bg-accent/10 ${className}`}
-    >
+    <View className="aspect-square w-full items-center justify-center overflow-hidden rounded-2xl bg-accent/10">
       {url ? (
         <Image
           // The signed URL changes when it is renewed, so the picture is cached under its path.

@@ -6,7 +6,6 @@ import { contestFontFamily, useContestColors } from '@/lib/contests/look'
 interface ContestTextProps extends PropsWithChildren {
   style?: StyleProp<TextStyle>
   numberOfLines?: number
-  selectable?: boolean
 }
 
 /** A small caption in capitals. */

@@ -16,8 +16,6 @@ interface StoredPhotoProps {
   blurred?: boolean
   /** Rounds the corners. */
   className?: string
-  /** What it shows, for screen readers; pictures beside their title need none. */
-  label?: string
 }
 
 /** The square picture of a list row or a card. */
@@ -27,7 +25,6 @@ export function StoredPhoto({
   size,
   blurred = false,
   className = 'rounded-lg',
-  label,
 }: StoredPhotoProps) {
   const [failedPath, setFailedPath] = useFailedPath()
   const photo = {
@@ -36,7 +33,6 @@ export function StoredPhoto({
     transition: 100,
     style: FILL,
     blurRadius: blurred ? 20 : 0,
-    accessibilityLabel: label,
   } as const
   return (
     <View

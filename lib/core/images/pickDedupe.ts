@@ -35,7 +35,6 @@ export function usePickDedupe(hasher?: ImageHasher) {
   return {
     pickDedupe,
     picking,
-    isPicking: () => !isIdle(),
     /** Forms call this before they submit, and stop if it returns true. */
     blockIfPicking(isPickerOpen = false) {
       if (isIdle() && !isPickerOpen) return false
