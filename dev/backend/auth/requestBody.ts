@@ -55,10 +55,13 @@ export function emailField(fields: Fields): string {
   return email
 }
 
+/** What hCaptcha answers to its test key, which the app on a phone uses by default. */
+const HCAPTCHA_TEST_TOKEN = '10000000-aaaa-bbbb-cccc-000000000001'
+
 export function requireCaptcha(fields: Fields) {
   if (!captchaRequired()) return
   const token = textField(objectField(fields, 'gotrue_meta_security') ?? {}, 'captcha_token')
-  if (token?.startsWith('preview-captcha-')) return
+  if (token?.startsWith('preview-captcha-') || token === HCAPTCHA_TEST_TOKEN) return
   const reason = token ? 'invalid-input-response' : 'no captcha_token found'
   throw new AuthError(400, 'captcha_failed', `captcha protection: request disallowed (${reason})`)
 }
