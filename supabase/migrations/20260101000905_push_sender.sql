@@ -98,4 +98,3 @@ begin
   end if;
 end
 $$;
-insert into private.due_jobs (name, every) values ('call_push_sender', '0');

@@ -10,8 +10,8 @@ const RELAY = 'https://exp.host/--/api/v2/push/send'
 const MESSAGES_PER_REQUEST = 100
 const PUSHES_PER_ROUND = 100
 const REQUEST_TIMEOUT_MS = 20_000
-/** No new round starts after this time. Pushes that were taken stay reserved for much longer. */
-const WORKING_TIME_MS = 45_000
+/** No new round starts after this time: the scheduler calls the next sender then, if pushes are left. */
+const WORKING_TIME_MS = 5_000
 
 /** The relay's response for one message. */
 type Ticket = { status: 'ok' } | { status: 'error'; details?: { error?: string } }
