@@ -165,7 +165,7 @@ grant execute on function private.sees_chat_image(text) to authenticated;
 create policy chat_members_select on storage.objects for select to authenticated
   using (
     bucket_id = 'chat-images'
-    and (select current_setting('storage.operation', true)) is distinct from 'storage.object.list'
+    and (select coalesce(current_setting('storage.operation', true), '')) not like '%.object.list%'
     and private.sees_chat_image(name)
   );
 
