@@ -113,6 +113,7 @@ begin
   elsif v_order.status = 'open' and v_order.close_at > now() then
     raise exception '只有已關單或已取消的開單能重新開單';
   end if;
+  perform private.assert_not_frozen();
   perform private.assert_close_time(p_close_at);
   -- Limited, because everyone who joined is notified each time that the order closes again.
   perform private.assert_can_write_within(

@@ -41,6 +41,7 @@ describe('deals', () => {
     expect(await inquire(seller, listing)).toBe(notAllowed)
     expect(await inquire(buyer, crypto.randomUUID())).toBe(notAllowed)
     expect(await inquire(buyer, await addListing({ status: 'reserved' }))).toBe(notAllowed)
+    expect(await inquire(buyer, await addListing({ seller_id: frozen.id }))).toBe(notAllowed)
     expect(await inquire(buyer, await addListing(), frozen.id)).toMatch(/^42501 /)
     expect(await inquire(blocked, listing)).toBe('P0001 blocked')
     expect(await inquire(banned, listing)).toBe(SUSPENDED)
