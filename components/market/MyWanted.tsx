@@ -38,17 +38,7 @@ export function MyWanted() {
       titleLines={2}
       onPress={() => push({ pathname: '/wanted/[id]', params: { id: post.id } })}
       footer={
-        <RowButtons
-          last={
-            <Button
-              size="sm"
-              variant="dangerGhost"
-              label={t('mine.delete')}
-              disabled={isDeleting}
-              onPress={() => confirmDelete(post)}
-            />
-          }
-        >
+        <RowButtons>
           {canSelfRestore(post) &&
             WANTED_STATUSES.filter((status) => status !== post.status).map((status) => (
               <Button
@@ -60,6 +50,13 @@ export function MyWanted() {
                 onPress={() => tapOnce(() => changeStatus({ id: post.id, status }))}
               />
             ))}
+          <Button
+            size="sm"
+            variant="dangerGhost"
+            label={t('mine.delete')}
+            disabled={isDeleting}
+            onPress={() => confirmDelete(post)}
+          />
         </RowButtons>
       }
     >
