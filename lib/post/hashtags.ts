@@ -91,7 +91,7 @@ export function useHashtagCategories(
   setCaption: (caption: string) => void,
   addCategory: (code: string) => void,
 ) {
-  const [cursor, setCursor] = useState(caption.length)
+  const [cursor, setCursor] = useState(0)
   const [selection, setSelection] = useState<{ start: number; end: number }>()
   const handled = useRef(new Set<string>())
 
