@@ -35,7 +35,7 @@ function OwnAuctionRow({ auction }: { auction: OwnAuction }) {
   const outcome =
     status === 'cancelled'
       ? t('auctionCancelled')
-      : t(auction.leader_id ? 'auctionWon' : 'auctionUnsold')
+      : t(auction.bid_count ? 'auctionWon' : 'auctionUnsold')
   return (
     <TradeRow
       bucket="auction-images"

@@ -52,7 +52,7 @@ const ownAuctions = (uid: string, statuses: string[]) =>
   supabase
     .from('auctions')
     .select(
-      'id, title, status, current_price, start_price, bid_count, ends_at, leader_id, created_at, auction_images(storage_path, sort_order)',
+      'id, title, status, current_price, start_price, bid_count, ends_at, created_at, auction_images(storage_path, sort_order)',
     )
     .eq('seller_id', uid)
     .in('status', statuses)
