@@ -51,7 +51,7 @@ export function PostCelebrationCard({
     (crossPost ? SHOWN_WITH_BUTTON_MS : SHOWN_MS) + (prefersReducedMotion ? 0 : ENTRANCE_MS)
   useEffect(() => {
     if (!isLeaving) {
-      y.set(withSpring(0, { damping: 16, stiffness: 180 }))
+      y.set(withSpring(0, { damping: 16, stiffness: 180, mass: 1 }))
       const timer = setTimeout(() => setIsLeaving(true), shownMs)
       return () => clearTimeout(timer)
     }
