@@ -70,7 +70,7 @@ function OpenViewer(props: OpenViewerProps) {
   if (opened.width !== width) setOpened({ width, page })
 
   const current = images[page]
-  const { gesture, zoomed, reset, pageStyle, layerStyle } = useViewerGestures({
+  const { gesture, canPage, reset, pageStyle, layerStyle } = useViewerGestures({
     width,
     height,
     enabled: !current || !isCarouselVideo(current),
@@ -101,7 +101,7 @@ function OpenViewer(props: OpenViewerProps) {
             className="web:touch-pan-x"
             horizontal
             pagingEnabled
-            scrollEnabled={images.length > 1 && !zoomed}
+            scrollEnabled={images.length > 1 && canPage}
             showsHorizontalScrollIndicator={false}
             data={images}
             extraData={page}
