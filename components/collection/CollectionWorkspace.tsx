@@ -229,11 +229,12 @@ function ItemTile({ item, disabled, onPress }: ItemTileProps) {
             {brand}
           </Text>
         )}
-        <View className="flex-row">
+        {/* As wide as the whole tile, so that the label fits into three columns. */}
+        <View className="-mr-1.5 flex-row">
           {item.catalog_items ? (
-            <Tag label={t('v2.catalogBadge')} />
+            <Tag numberOfLines={1} label={t('v2.catalogBadge')} />
           ) : (
-            <Tag look="neutral" label={t('v2.customBadge')} />
+            <Tag numberOfLines={1} look="neutral" label={t('v2.customBadge')} />
           )}
         </View>
       </View>

@@ -10,14 +10,17 @@ const LOOKS = {
 interface TagProps {
   label: string
   look?: keyof typeof LOOKS
+  numberOfLines?: number
 }
 
 /** A short label on a row or a card. It can't be pressed. */
-export function Tag({ label, look = 'accent' }: TagProps) {
+export function Tag({ label, look = 'accent', numberOfLines }: TagProps) {
   const { box, text } = LOOKS[look]
   return (
     <View className={`shrink-0 self-center rounded-full px-2 py-0.5 ${box}`}>
-      <Text className={`text-2xs font-semibold ${text}`}>{label}</Text>
+      <Text numberOfLines={numberOfLines} className={`text-2xs font-semibold ${text}`}>
+        {label}
+      </Text>
     </View>
   )
 }
