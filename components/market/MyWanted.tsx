@@ -56,6 +56,7 @@ export function MyWanted() {
             label={t('mine.delete')}
             disabled={isDeleting}
             onPress={() => confirmDelete(post)}
+            className="ml-auto"
           />
         </RowButtons>
       }
